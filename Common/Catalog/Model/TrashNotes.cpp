@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
@@ -30,7 +31,8 @@ using Request = CDatabaseRequestManager;
 namespace {
 
 constexpr int s_keptDays = 365;
-constexpr AssetField::Mask s_notedFields = OwnAssetFields | AssetField::ORVDBUPOFF | AssetField::HASORVDBSC;
+constexpr AssetField::Mask s_notedFields
+    = OwnAssetFields | AssetField::ORVDBUPOFF | AssetField::HASORVDBSC | AssetField::FACEEBDPD;
 constexpr std::pair<QLatin1StringView, QString CDBAssetRec::*> s_texts[] = {{"label"_L1, &CDBAssetRec::LABEL},
     {"caption"_L1, &CDBAssetRec::CAPTION}, {"author"_L1, &CDBAssetRec::AUTHOR}, {"notes"_L1, &CDBAssetRec::NOTES}};
 constexpr std::pair<QLatin1StringView, TriState CDBAssetRec::*> s_flags[] = {{"tagged"_L1, &CDBAssetRec::TAGGED},
@@ -126,6 +128,58 @@ QJsonArray ToIDs(const std::map<int64_t, LinkStatus>& links)
     return ids;
 }
 
+// Those that people named or drew; a search finds the others again. Nothing when the catalog doesn't answer.
+std::optional<QJsonArray> ReadFaces(const CDatabaseAccess& database, int64_t assetID)
+{
+    std::vector<CDBFaceRec> faces;
+    const auto read = [&](CAssetDatabase* catalog) { // anew with each attempt
+        faces.clear();
+        return Request::GetAssetFaceList(catalog, assetID, faces);
+    };
+    if (database.Insist(read) != CatalogResult::Done)
+        return {};
+    QJsonArray own;
+    for (const CDBFaceRec& face : faces) {
+        QString name;
+        FaceAssignment state = FaceAssignment::NotAutomatic;
+        double distance = 0;
+        const CatalogResult asked = face.ISMANUAL
+            ? database.Insist(Request::FindPersonNameByManualFaceID, face.FACE_ID, name)
+            : database.Insist(Request::FindPersonNameByDescriptorID, face.DESC_ID, name, state, distance);
+        if (asked != CatalogResult::Done)
+            return {};
+        const CDBFaceBox& box = face.display;
+        if (face.ISMANUAL || state == FaceAssignment::ByUser)
+            own.append(QJsonObject{{u"name"_s, name}, {u"page"_s, face.PAGE_NUM},
+                {u"box"_s, QJsonArray{box.x, box.y, box.width, box.height}}});
+    }
+    return own;
+}
+
+// All as drawn ones: the next search joins them with what it finds there.
+bool AddFaces(const CDatabaseAccess& database, const QJsonArray& faces, int64_t assetID)
+{
+    std::vector<CDBManualFaceRec> drawn;
+    for (const QJsonValue& face : faces) {
+        const QJsonArray box = face["box"_L1].toArray();
+        CDBPersonRec person{.NAME = face["name"_L1].toString()};
+        if (!person.NAME.isEmpty()
+            && database.Insist(Request::GetPersonIDByName, person.NAME, person.PERSON_ID) != CatalogResult::Done
+            && database.Insist(Request::AddPerson, person) != CatalogResult::Done)
+            return false;
+        CDBManualFaceRec& record = drawn.emplace_back();
+        record.ASSET_ID = assetID;
+        record.PAGE_NUM = face["page"_L1].toInt();
+        record.display = {box[0].toDouble(), box[1].toDouble(), box[2].toDouble(), box[3].toDouble()};
+        record.ISMANUAL = true;
+        record.personID = person.PERSON_ID;
+    }
+    std::vector<CDBDetectedFaceRec> found;
+    CDBIDVector unused;
+    return drawn.empty()
+        || database.Insist(Request::ReplaceFacesForAsset, assetID, drawn, found, unused) == CatalogResult::Done;
+}
+
 // The catalog doesn't know those that were deleted meanwhile.
 bool Assign(const CDatabaseAccess& database, const QJsonObject& note, const CDBIDVector& asset)
 {
@@ -180,17 +234,22 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     CDBAssetRec record;
     if (assetID == 0)
         return;
-    const CatalogResult read = m_dataManager.GetDatabase()->Insist(
-        Request::GetAssetInfo, assetID, s_notedFields | AssetField::EXIFDATE, CDBIDVector(), record);
+    const CDatabaseAccess& database = *m_dataManager.GetDatabase();
+    const CatalogResult read
+        = database.Insist(Request::GetAssetInfo, assetID, s_notedFields | AssetField::EXIFDATE, CDBIDVector(), record);
     m_isComplete = m_isComplete && (read == CatalogResult::Done || read == CatalogResult::NotFound);
-    if (read != CatalogResult::Done || !HoldsWork(record) || !file->Exists(true))
+    if (read != CatalogResult::Done)
+        return;
+    const auto faces = record.FACEEBDPD == TriState::Yes ? ReadFaces(database, assetID) : QJsonArray();
+    m_isComplete = m_isComplete && faces;
+    if (!faces || (!HoldsWork(record) && faces->isEmpty()) || !file->Exists(true))
         return;
     const CDirRefTable one({file});
     QJsonObject note{{u"rating"_s, record.RATING}, {u"date"_s, static_cast<qint64>(record.ORVDATE)},
         {u"taken"_s, static_cast<qint64>(record.EXIFDATE)},
         {u"keywords"_s, ToIDs(m_dataManager.GetKeywordHelper()->GetEntryKeywords(one))},
         {u"categories"_s, ToIDs(m_dataManager.GetCategoryHelper()->GetEntryCategories(one))},
-        {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}};
+        {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}, {u"faces"_s, *faces}};
     for (const auto& [name, text] : s_texts)
         note[name] = record.*text;
     for (const auto& [name, flag] : s_flags)
@@ -289,6 +348,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
         record.*flag = ToTriState(note[name].toBool());
     if (record.HASORVDBSC == TriState::No) // no scan had come yet
         record.HASORVDBSC = TriState::Unset;
+    const QJsonArray faces = note["faces"_L1].toArray();
+    record.FACEEBDPD = ToTriState(!faces.isEmpty());
     record.ChangedFields |= s_notedFields;
     record.LoadedFields |= s_notedFields;
 
@@ -307,8 +368,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
     const CDBIDVector asset{record.ASSET_ID};
     CDBAssetRec facts; // last: a scan looks again at a picture whose record doesn't have them
     PutFileFacts(*file, facts);
-    const bool isWhole
-        = added == CatalogResult::Done && Assign(database, note, asset) && database.ChangeAssets(asset, facts);
+    const bool isWhole = added == CatalogResult::Done && Assign(database, note, asset)
+        && AddFaces(database, faces, record.ASSET_ID) && database.ChangeAssets(asset, facts);
     if (!isWhole && record.ASSET_ID != 0) // where this fails, too, the next attempt completes it
         static_cast<void>(database.Insist(Request::DeleteAsset, record.ASSET_ID));
 
@@ -316,6 +377,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
     if (!isWhole)
         return Restored::Refused;
     CDirRefTable({file}).LoadRecords(dataManager, s_notedFields | AssetField::Memberships | AssetField::HasText);
+    if (const auto faceWork = faces.isEmpty() ? nullptr : dataManager.GetFaceWork())
+        faceWork->MakeThumbnails(file);
     return Restored::Done;
 }
 

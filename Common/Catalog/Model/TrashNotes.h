@@ -1,10 +1,10 @@
 // A picture that the desktop brings back from the trash gets back what people had said about it.
 //
 // Its record is deleted, so that nothing finds or counts it. What was work (rating, caption, keywords, categories,
-// collections and so on) waits for a year in a note in the catalog's folder. The note is found again by the picture's
-// size and time of change, with its path on its volume or, if others bring it back elsewhere, with its time of birth;
-// when the catalog couldn't take it then, by the path and the moment in which the picture was taken. Never on the
-// window's thread.
+// collections, names of people and so on) waits for a year in a note in the catalog's folder. The note is found again
+// by the picture's size and time of change, with its path on its volume or, if others bring it back elsewhere, with its
+// time of birth; when the catalog couldn't take it then, by the path and the moment in which the picture was taken.
+// Never on the window's thread.
 #pragma once
 
 #include "Common/Base/Result.h"

@@ -7,6 +7,7 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Platform/KnownFolders.h"
 
 #include <gtest/gtest.h>
 
@@ -91,6 +92,42 @@ TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
     std::vector<CDBFaceRec> left;
     EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, left, picture->GetAssetID(LoadMode::Catalog)));
     EXPECT_EQ(left.size(), 1U);
+    MetadataValue pending;
+    EXPECT_TRUE(Entry("a.jpg")->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::CatalogAgain));
+}
+
+TEST_F(PeopleTest, WhoWasNamedIsKnownWhenThePictureComesBackFromTheTrash)
+{
+    const int64_t found = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    AddFace("a.jpg", MakeDescriptor(2), 0.6); // a search finds it again
+    CPersonDataManager& persons = people->Persons();
+    const FaceID drawn = people->Faces().AddManualFace(Entry("a.jpg"), {0.1, 0.1, 0.2, 0.2}, 0, {});
+    ASSERT_TRUE(persons.AssignPersonToFace(found, {}, persons.FindOrAddPerson(u"Anna"_s)));
+    ASSERT_TRUE(persons.AssignPersonToFace(0, drawn, persons.FindOrAddPerson(u"Bert"_s)));
+
+    ASSERT_TRUE(Entry("below")->SetExclusionState(true));
+    CFileOpRequest leave(FileOpKind::Move);
+    leave.AddEntry(Entry("a.jpg"));
+    leave.targetFolder = Entry("below");
+    int asked = 0;
+    leave.decide = [&](FileOpContext& context) {
+        asked += context.state == FileOpContext::State::LeavesCatalog;
+        return FileOpAnswer::Skip;
+    };
+    ASSERT_EQ(leave.Run(), FileOpResult::Done);
+    EXPECT_EQ(asked, 1) << "names are work, too";
+
+    CFileOpRequest deleting(FileOpKind::Delete);
+    deleting.AddEntry(Entry("a.jpg"));
+    ASSERT_EQ(deleting.Run(), FileOpResult::Done);
+    std::filesystem::rename(orv::ToFileBytes(orv::LocalDataPath(u"Trash/files/a.jpg"_s)), Pictures("a.jpg"));
+    Scan();
+    std::vector<CDBFaceRec> faces;
+    ASSERT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, Entry("a.jpg")->GetAssetID(LoadMode::CatalogAgain)));
+    std::map<QString, double> places;
+    for (const CDBFaceRec& face : faces)
+        places[persons.GetPersonNameOfFace(face.DESC_ID, face.FACE_ID)] = face.display.x;
+    EXPECT_EQ(places, (std::map<QString, double>{{u"Anna"_s, 0.2}, {u"Bert"_s, 0.1}}));
     MetadataValue pending;
     EXPECT_TRUE(Entry("a.jpg")->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::CatalogAgain));
 }

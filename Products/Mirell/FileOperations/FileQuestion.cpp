@@ -107,7 +107,7 @@ FileQuestion MakeFileQuestion(
         question.choices = {{TextId(122051, "Keep both"), KeepBoth}};
         break;
     case FileOpContext::State::LeavesCatalog: // asked once, and Enter destroys nothing
-        question.text = Str(215032, "The rating, keywords and caption of “%1”").arg(name) + u'\n'
+        question.text = Str(215032, "What only the catalog knows about “%1” will be lost").arg(name) + u'\n'
             + Str(215033, "“%1” is kept out of the catalog, as cards")
                   .arg(orv::ToDisplayName(orv::GetFileNamePart(context.targetPath)));
         question.choices = {{TextId(122053, "Skip"), Skip}, {TextId(215034, "Move anyway"), Continue}};

@@ -61,6 +61,12 @@ private:
         QJsonObject said = QJsonDocument::fromJson(*note).object();
         for (const QString& ownAffair : {u"waitsForEmbedding"_s, u"hasWhatTheFileSaid"_s})
             said.remove(ownAffair);
+        QStringList names; // their frames differ a little from copy to copy
+        for (const QJsonValue& face : said["faces"_L1].toArray())
+            names << face["name"_L1].toString();
+        names.sort();
+        if (!names.isEmpty())
+            said["faces"_L1] = QJsonArray::fromStringList(names);
         return said;
     }
 
