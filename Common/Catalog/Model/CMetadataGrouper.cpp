@@ -81,6 +81,11 @@ QString GetProcessingLabel(const IDirEntry& entry)
                                         : orv::TextId(18118, "Original"));
 }
 
+QString GetFirstLetter(const QString& name) // which may be an emoji
+{
+    return name.left(name.isEmpty() || !name[0].isHighSurrogate() ? 1 : 2);
+}
+
 } // namespace
 
 std::optional<GroupLabel> CMetadataGrouper::GetGroupLabel(const IDirEntry& entry, int field, DateGrouping level)
@@ -123,7 +128,7 @@ std::optional<GroupLabel> CMetadataGrouper::GetGroupLabel(const IDirEntry& entry
     case MDSF_IPTC_PRIMARYLOCATIONNAME:
         return GroupLabel{.name = GetLocationLabel(entry, field)};
     default:
-        return GroupLabel{.name = entry.GetName().left(1).toUpper()};
+        return GroupLabel{.name = GetFirstLetter(entry.GetName()).toUpper()};
     }
 }
 

@@ -105,6 +105,16 @@ TEST_F(BrowseTest, ListsAFolderInTheOrderThatPeopleExpect)
     const auto groups = Browse(bySize)->GetGroups();
     ASSERT_EQ(groups->GetGroupCount(), 3); // folders, small ones, the large one
     EXPECT_THAT(Names(groups->GetGroupEntries(2)), ElementsAre(u"img1.jpg"_s));
+
+    CBrowseParam byName = ShowFolder();
+    Write("🌊 Lake.jpg");
+    byName.reloadFolders = true;
+    byName.viewData.groupProperty = MDSF_FILE_NAME;
+    QStringList letters;
+    const auto named = Browse(byName)->GetGroups();
+    for (int i = 0; i < named->GetGroupCount(); ++i)
+        letters << named->GetGroupName(i);
+    EXPECT_THAT(letters, testing::IsSupersetOf({u"Z"_s, u"🌊"_s}));
 }
 
 TEST_F(BrowseTest, FiltersLargeListingsInTheirOrder)
