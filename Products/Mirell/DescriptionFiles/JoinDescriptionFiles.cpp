@@ -54,8 +54,9 @@ void TakeDescriptions(const QString& path, CDataManager& data, const std::functi
             return;
         const QString description = file->GetDescription(orv::GetFileNamePart(entry->GetPath()), names);
         const DirEntryRefCountPtr described = entry->IsLink() ? entry->GetLinkTarget() : entry;
-        if (description.isEmpty() || !described || described->GetCaption(LoadMode::CatalogOrFile) == description)
-            continue;
+        if (description.isEmpty() || !described
+            || described->GetCaption(LoadMode::CatalogOrFile).simplified() == description.simplified())
+            continue; // a caption of several lines stands in the file as one
         if (described->SetCaption(description))
             captions.changed.Add(described);
         else
