@@ -196,7 +196,7 @@ CatalogResult CAssetElements::ImportRoots(const CatalogImport& what, const CXMLO
                 = [&](const CDBFolderRootRec& ours) { return ours.NAME.compare(root.NAME, Qt::CaseInsensitive) == 0; };
             const bool isDisc = element.RootType == u"PhotoDisc" || element.RootType == u"WPDStorageDrive";
             for (int number = 1; isDisc && Succeeded(roots.FindRoot(isNamesake, present)); ++number)
-                root.NAME = u"%1 (%2)"_s.arg(name).arg(number);
+                root.NAME = u"%1 (%2)"_s.arg(name, QString::number(number));
             int64_t topFolderID = 0;
             CATALOG_TRY(roots.AddFolderRoot(root, topFolderID));
             present = root;

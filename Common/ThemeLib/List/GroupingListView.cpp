@@ -539,11 +539,8 @@ QString GroupingListView::Describe() const
     if (position.IsHeader())
         return Str(m_layout.IsExpanded(position.group) ? TextId(115004, "%1, group of %2, expanded")
                                                        : TextId(115003, "%1, group of %2, collapsed"))
-            .arg(GetRowText(GetFocusRow()))
-            .arg(m_layout.ItemCount(position.group));
+            .arg(GetRowText(GetFocusRow()), QString::number(m_layout.ItemCount(position.group)));
     const int number = GetFocusRow() + 1 - (m_layout.IsGrouped() ? position.group + 1 : 0);
     return Str(IsSelected(GetFocusRow()) ? TextId(115002, "%1, %2 of %3, selected") : TextId(115001, "%1, %2 of %3"))
-        .arg(GetRowText(GetFocusRow()))
-        .arg(number)
-        .arg(m_layout.ItemCount());
+        .arg(GetRowText(GetFocusRow()), QString::number(number), QString::number(m_layout.ItemCount()));
 }

@@ -84,7 +84,8 @@ Result<QStringList> ExportActionPack(CActionScriptManager& actions, const QStrin
         }
         QString name = GetFileNamePart(action->path); // those of the two folders may be called the same
         for (int number = 1; names.contains(name, Qt::CaseInsensitive); ++number)
-            name = AppendExtension(u"%1(%2)"_s.arg(action->GetName()).arg(number), ActionFileExtension.toString());
+            name = AppendExtension(
+                u"%1(%2)"_s.arg(action->GetName(), QString::number(number)), ActionFileExtension.toString());
         names << name;
         packed << guid;
         zip.AddFile(name, action->path);

@@ -362,7 +362,7 @@ Result<CActionScriptManager::Imported> CActionScriptManager::ImportActionFile(
                 return tl::unexpected(written.error());
             break;
         }
-        free = u"%1(%2)"_s.arg(StripNumber(name)).arg(number);
+        free = u"%1(%2)"_s.arg(StripNumber(name), QString::number(number));
         result.outcome = Import::Renamed;
     }
     Rescan();

@@ -105,7 +105,8 @@ void ImportPictureList(IBrowser& browser)
         MirellMessageBox(owner, Str(228211, "“%1” names no picture that is on this computer.").arg(shown));
     else
         MirellMessageBox(owner,
-            Str(228212, "The category “%1” has the pictures of the list: %2").arg(name).arg(pictures.GetCount())
+            Str(228212, "The category “%1” has the pictures of the list: %2")
+                    .arg(name, QString::number(pictures.GetCount()))
                 + (missing ? u'\n' + Str(228213, "Not found on this computer: %1").arg(missing) : QString()),
             MessageButtons::Ok, missing ? MessageIcon::Warning : MessageIcon::Information);
 }

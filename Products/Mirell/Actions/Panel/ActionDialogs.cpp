@@ -317,8 +317,7 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
     QString text = Str(23363, "%1 of %2 actions were imported from “%3”. %4 were skipped.")
                        .arg(result->added.size())
                        .arg(count)
-                       .arg(NameOf(GetFileNamePart(file)))
-                       .arg(result->skipped);
+                       .arg(NameOf(GetFileNamePart(file)), QString::number(result->skipped));
     if (const qsizetype failed = result->failed.size(); failed > 0) {
         constexpr qsizetype MostLines = 12;
         text += u"\n\n"_s + Str(155021, "These can't be used:") + u'\n'

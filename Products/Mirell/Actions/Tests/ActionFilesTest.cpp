@@ -76,6 +76,10 @@ TEST(ActionFiles, KeepStepsAndCategoryWhateverTheyAreCalled)
     ASSERT_TRUE(home.actions->Categories().DeleteCategory(u"spring"_s));
     EXPECT_EQ(home.CategoryOf(u"Paler"_s), CActionCategoryManager::GetDefaultCategory());
     EXPECT_FALSE(home.actions->Categories().DeleteCategory(CActionCategoryManager::GetDefaultCategory()));
+
+    home.Add(u"Soft %2"_s);
+    ASSERT_TRUE(home.actions->ImportActionFile(*PackAction(CActionScript({}, u"1"_s, SomeSteps())), u"Soft %2.orva"_s));
+    EXPECT_TRUE(home.actions->FindByName(u"Soft %2(1)"_s));
 }
 
 TEST(ActionFiles, LeaveAloneWhatTheyCannotRead)

@@ -240,7 +240,9 @@ private:
         if (added && isNew) {
             const QString name = GetFileNamePart(
                 m_slides[index].audioFile.isEmpty() ? m_slides[index].entry->GetPath() : m_slides[index].audioFile);
-            added = package.AddFile(-1, ShowBlock::Name(u"%1_%2_%3.wma"_s.arg(name).arg(index).arg(page.page).toUtf8()),
+            added = package.AddFile(-1,
+                ShowBlock::Name(
+                    u"%1_%2_%3.wma"_s.arg(name, QString::number(index), QString::number(page.page)).toUtf8()),
                 m_jobs[*sound].target);
         }
         return added;

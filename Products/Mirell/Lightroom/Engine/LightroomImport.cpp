@@ -254,7 +254,7 @@ private:
             QString name = group.name.trimmed();
             auto there = known.find({parent, name.toCaseFolded()});
             for (int number = 1; there != known.end() && !isSame(there->second); ++number) {
-                name = u"%1 (%2)"_s.arg(group.name.trimmed()).arg(number);
+                name = u"%1 (%2)"_s.arg(group.name.trimmed(), QString::number(number));
                 there = known.find({parent, name.toCaseFolded()});
             }
             if (there != known.end())
