@@ -27,8 +27,8 @@ static bool HoldsWork(const IDirEntry& file)
 {
     CDBAssetRec record;
     return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
-               AssetField::ORVDBUPOFF | AssetField::TAGGED, CDBIDVector(), record)
-        && HoldsWork(record);
+               AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD, CDBIDVector(), record)
+        && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes);
 }
 
 CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)

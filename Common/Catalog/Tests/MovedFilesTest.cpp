@@ -780,6 +780,18 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("2024 lake/1.jpg"));
 }
 
+TEST_F(MovedFilesTest, FacesThatPeopleDrewStayInAPictureThatOthersRewriteUnderANewName)
+{
+    TakePicture("10-00-00.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    const int64_t record = Entry("10-00-00.jpg")->GetAssetID(LoadMode::Catalog);
+    ASSERT_TRUE(data->GetDatabase()->SetFaceEntriesChanged({record})); // they belong to it
+    fs::remove(Pictures("10-00-00.jpg"));
+    TakePicture("11-00-00.jpg", u"2024:07:01 11:00:00"_s);
+    Scan();
+    EXPECT_EQ(Entry("11-00-00.jpg")->GetAssetID(LoadMode::CatalogAgain), record);
+}
+
 TEST_F(MovedFilesTest, ALostPictureIsNotSoughtInASmallerVersionNorAmongAFullCard)
 {
     const auto paint = [&](const char* name, int width, int white) {
