@@ -389,13 +389,20 @@ TEST_F(Exchange, WhatWasSaidHereStaysBesideWhatComes)
         EXPECT_EQ(keywords.AddLinks(catalog.Node<CDBKeywordTable>(keyword), {id}), Success);
         EXPECT_EQ(collections.AddLinks(catalog.Node<CDBCollectionTable>(collection), {id}), Success);
     };
-    const int64_t theirTower = theirs.AddAsset(theirs.AddFolder("City\\Old"), "tower.jpg");
+    const int64_t theirTower = theirs.AddAsset(theirs.AddFolder("City\\Old"), "tower.jpg",
+        {.ISORPHAN = TriState::Yes, .ChangedFields = AssetField::ISORPHAN}); // its file lies only here
     for (const int64_t id : {boat, tower})
         link(ours, id, "Sea", "Best");
     link(theirs, theirBoat, "Harbour", "Trips");
     link(theirs, theirTower, "Sea", "Best");
-    CDBAssetRec said{.ASSET_ID = tower, .SORT_ORDER = 3, .RATING = 4, .CAPTION = "Dusk"};
-    said.ChangedFields = AssetField::SORT_ORDER | AssetField::RATING | AssetField::CAPTION;
+    CDBAssetRec said{.ASSET_ID = tower,
+        .SORT_ORDER = 3,
+        .RATING = 4,
+        .DEVELOPED = TriState::Yes,
+        .CAPTION = "Dusk",
+        .RPP = "warmer"};
+    said.ChangedFields
+        = AssetField::SORT_ORDER | AssetField::RATING | AssetField::DEVELOPED | AssetField::CAPTION | AssetField::RPP;
     ASSERT_EQ(ours.Table<CDBAssetTable>().UpdateRecord(said, false), Success);
     ASSERT_EQ(ours.Tables().ImportTables(theirs.Tables(), 0), Success);
 
@@ -411,23 +418,28 @@ TEST_F(Exchange, WhatWasSaidHereStaysBesideWhatComes)
     }
     CDBAssetRec kept;
     ASSERT_EQ(ours.Table<CDBAssetTable>().GetAssetInfo(tower, AssetField::ForReading, {}, kept), Success);
-    EXPECT_EQ(std::tuple(kept.SORT_ORDER, kept.RATING, kept.CAPTION), std::tuple(3, 4, said.CAPTION));
+    EXPECT_EQ(std::tuple(kept.SORT_ORDER, kept.RATING, kept.CAPTION, kept.RPP, kept.DEVELOPED),
+        std::tuple(3, 4, said.CAPTION, said.RPP, TriState::Yes));
+    EXPECT_NE(kept.ISORPHAN, TriState::Yes);
 }
 
 TEST_F(Exchange, FacesKeepTheNamesThatPeopleGaveThem)
 {
     constexpr CDBFaceBox left{0.1, 0.4, 0.1, 0.1}, middle{0.4, 0.4, 0.1, 0.1}, right{0.8, 0.4, 0.1, 0.1};
-    constexpr CDBFaceBox nearlyLeft{0.12, 0.41, 0.1, 0.1};
+    constexpr CDBFaceBox nearlyLeft{0.12, 0.41, 0.1, 0.1}, mother{0.4, 0.7, 0.3, 0.3}, child{0.42, 0.72, 0.1, 0.1};
     CDBFaceDescriptorTable::SetComparison(std::equal_to());
     ours.DrawFace(boat, "Ann", left);
     ours.AddFace(boat, "unknown here", {}, middle);
     ours.AddFace(boat, "known to both", "Cleo", right);
+    ours.DrawFace(boat, "Eve", mother);
     theirs.AddFace(theirBoat, "seen otherwise", {}, nearlyLeft);
     theirs.DrawFace(theirBoat, "Bob", middle);
+    theirs.DrawFace(theirBoat, "Eve", mother);
+    theirs.DrawFace(theirBoat, "Finn", child);
     theirs.AddFace(theirBoat, "known to both", "Dora", right, FaceAssignment::Automatic);
     ASSERT_EQ(ours.Tables().ImportTables(theirs.Tables(), 0), Success);
     CDBFaceDescriptorTable::SetComparison({});
-    EXPECT_THAT(ours.PeopleOn(boat), UnorderedElementsAre("Ann", "Bob", "Cleo"));
+    EXPECT_THAT(ours.PeopleOn(boat), UnorderedElementsAre("Ann", "Bob", "Cleo", "Eve", "Finn"));
     CatalogFindings found;
     ASSERT_EQ(CheckCatalog(ours.Tables(), found), Success);
     EXPECT_EQ((found.faults + found.leftovers).join(u'\n').toStdString(), "");

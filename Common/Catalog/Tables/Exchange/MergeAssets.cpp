@@ -16,7 +16,9 @@ namespace {
 
 constexpr AssetField::Mask s_said = AssetField::RATING | AssetField::TAGGED | AssetField::LABEL | AssetField::CAPTION
     | AssetField::AUTHOR | AssetField::NOTES;
-constexpr AssetField::Mask s_development = AssetField::RPP | AssetField::RPPUSED | AssetField::RAWDATE;
+constexpr AssetField::Mask s_ofOurFile = AssetField::NAME | AssetField::HASORVDBSC | AssetField::ISORPHAN;
+constexpr AssetField::Mask s_development
+    = AssetField::RPP | AssetField::RPPUSED | AssetField::RAWDATE | AssetField::DEVELOPED;
 
 void ForgetDevelopment(CDBAssetRec& record)
 {
@@ -171,10 +173,12 @@ CatalogResult CDBAssetTable::MergeUpdateRecord(CDBTableBase& source, int64_t id)
     record.FACEEBDPD = hasNewNames ? TriState::Yes : ours.FACEEBDPD;
 
     record.ASSET_ID = id;
-    record.ChangedFields &= ~(AssetField::NAME | AssetField::HASORVDBSC | s_said);
+    record.ChangedFields &= ~(s_ofOurFile | s_said);
     record.ChangedFields |= news;
     if (IsFileTimeEmpty(record.ORVDATE))
         record.ChangedFields &= ~AssetField::ORVDATE;
+    if (IsFileTimeEmpty(record.LMTFACESCN)) // else the search for faces begins again
+        record.ChangedFields &= ~AssetField::LMTFACESCN;
     if (record.SORT_ORDER <= 0)
         record.ChangedFields &= ~AssetField::SORT_ORDER;
     if (record.RPP.isEmpty() || ours.RPP.compare(record.RPP, Qt::CaseInsensitive) == 0)

@@ -28,12 +28,15 @@ int GetWeight(FaceAssignment state)
     return state == FaceAssignment::ByUser ? 3 : state == FaceAssignment::Denied ? 2 : IsEmbedded(state) ? 1 : 0;
 }
 
-// One frame holds the other's middle.
+// Each frame holds the other's middle. That of a child may well lie in the frame of its mother.
 bool ShowSameFace(const CDBFaceRec& one, const CDBFaceRec& other)
 {
-    const double x = other.display.x + other.display.width / 2 - one.display.x;
-    const double y = other.display.y + other.display.height / 2 - one.display.y;
-    return one.PAGE_NUM == other.PAGE_NUM && x > 0 && x < one.display.width && y > 0 && y < one.display.height;
+    const auto isClose = [](double at, double length, double otherAt, double otherLength) {
+        return std::abs(at + length / 2 - otherAt - otherLength / 2) < std::min(length, otherLength) / 2;
+    };
+    const CDBFaceBox &a = one.display, &b = other.display;
+    return one.PAGE_NUM == other.PAGE_NUM && isClose(a.x, a.width, b.x, b.width)
+        && isClose(a.y, a.height, b.y, b.height);
 }
 
 // Success when the catalog has a person for the descriptor, else NotFound.
