@@ -144,6 +144,11 @@ bool EndWaiting(CDataManager& dataManager, int64_t assetID, const OrvMetadata& w
         now->record.ASSET_ID = assetID;
         now->record.ORVDBUPOFF = TriState::No;
         now->record.ChangedFields = AssetField::ORVDBUPOFF;
+        // What was left out of the catalog can't be told from ours any more: the next scan takes it over.
+        if (now->record.HASORVDBSC == TriState::No) {
+            now->record.HASORVDBSC = TriState::Unset;
+            now->record.ChangedFields |= AssetField::HASORVDBSC;
+        }
         const CatalogResult result = dataManager.GetDatabase()->Insist(Request::EditAsset, now->record);
         if (result != CatalogResult::RecordChanged) // else somebody was faster, perhaps with a new rating
             return result == CatalogResult::Done;

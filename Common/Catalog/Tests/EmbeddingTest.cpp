@@ -103,33 +103,43 @@ TEST_F(EmbeddingTest, AFileKeepsWhatNoScanHasRead)
 
 TEST_F(EmbeddingTest, AFileKeepsWhatNobodyWantedInTheCatalog)
 {
-    WritePicture("a.jpg");
     OrvMetadata own;
     own.Set(OwnKey::Caption, u"Lake"_s);
     own.Set(OwnKey::Keywords, {u"beach"_s});
-    ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures("a.jpg")), {.own = &own}));
+    for (const char* const name : {"a.jpg", "b.jpg"}) {
+        WritePicture(name);
+        ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures(name)), {.own = &own}));
+    }
     Open();
-    const DirEntryRefCountPtr picture = Entry("a.jpg");
-    const auto hasKeyword
-        = [&] { return !data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({picture})).empty(); };
+    const DirEntryRefCountPtr picture = Entry("a.jpg"), other = Entry("b.jpg");
+    const auto hasKeyword = [&](const DirEntryRefCountPtr& entry) {
+        return !data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({entry})).empty();
+    };
     CScanParam scan;
     scan.importCatalogData = false;
     Scan("", scan);
     Scan(); // its folder is looked at
     EXPECT_EQ(picture->GetCaption(LoadMode::CatalogAgain), QString());
-    EXPECT_FALSE(hasKeyword());
+    EXPECT_FALSE(hasKeyword(picture));
 
     ASSERT_TRUE(picture->SetRating(5));
     ASSERT_TRUE(Embed(picture));
     EXPECT_EQ(Said("a.jpg").rating, 5);
     EXPECT_EQ(Said("a.jpg").caption, u"Lake"_s);
     EXPECT_EQ(Said("a.jpg").keywords, QStringList{u"beach"_s});
+    Scan();
+    EXPECT_TRUE(hasKeyword(picture)) << "from now on, both say the same";
+    EXPECT_FALSE(hasKeyword(other));
+    ASSERT_TRUE(picture->SetRating(0));
+    ASSERT_TRUE(Embed(picture));
+    EXPECT_EQ(Said("a.jpg").rating, 0);
+    EXPECT_EQ(Said("a.jpg").keywords, QStringList{u"beach"_s});
 
     scan.importCatalogData = scan.refresh = true; // "Read again", without the camera's data
     scan.importExifMetadata = false;
     Scan("", scan);
-    EXPECT_EQ(picture->GetCaption(LoadMode::CatalogAgain), u"Lake"_s);
-    EXPECT_TRUE(hasKeyword());
+    EXPECT_EQ(other->GetCaption(LoadMode::CatalogAgain), u"Lake"_s);
+    EXPECT_TRUE(hasKeyword(other));
 }
 
 // A smaller copy, for example. Its metadata came along, or didn't.
