@@ -162,7 +162,7 @@ CatalogResult CDBMaintenanceInterface::GetChosenFolders(const CBackupInfo& info,
         return Success;
     };
     CATALOG_TRY(IgnoreNotFound(addTree(*volume, chosen)));
-    for (const orv::Volume& disk : orv::GetAnsweringVolumes())
+    for (const orv::Volume& disk : orv::GetVolumes()) // a silent one's pictures are named as left out
         if (disk.mountPoint != volume->mountPoint && orv::IsBelowFolder(disk.mountPoint, chosen))
             CATALOG_TRY(IgnoreNotFound(addTree(disk, disk.mountPoint)));
     return folderIDs.empty() ? NotFound : Success;

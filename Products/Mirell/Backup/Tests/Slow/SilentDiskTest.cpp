@@ -1,6 +1,9 @@
 // A share whose server is gone holds neither backups nor restores.
 #include "Common/Platform/Tests/SilentDisk.h"
 
+#include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/Wizard/CWorkPage.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
 #include "Products/Mirell/Backup/Wizard/CRestoreWizard.h"
@@ -9,6 +12,11 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::Field;
 
 TEST_F(BackupFixture, AShareWhoseServerIsGoneIsDoneWithout)
 {
@@ -50,6 +58,26 @@ TEST_F(BackupFixture, AShareWhoseServerIsGoneIsDoneWithout)
     const RestoreReport report = CRestore(Path("restored"), third.unit).Run(host);
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();
     EXPECT_EQ(ReadPictures().size(), 2);
+}
+
+TEST_F(BackupFixture, ASilentShareInTheFolderIsNamed)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const SilentDisk share;
+    if (!share.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    const std::vector<orv::Volume> volumes = orv::GetVolumes();
+    CDBFolderRootRec root = MakeFolderRoot(*std::ranges::find(volumes, share.Path(), &orv::Volume::mountPoint));
+    root.FOLD_RT_ID = data->GetFolderRoots()->FindRootOf(Entry("a.jpg")->GetAssetID(LoadMode::Catalog));
+    root.TS = data->GetFolderRoots()->GetRoot(root.FOLD_RT_ID).TS;
+    ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::EditFolderRoot, root)); // there is the picture
+    CBackupInfo info = MakeInfo();
+    info.rootFolderPath = u"/"_s;
+    std::vector<CBackupAsset> assets;
+    EXPECT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::GetBackupAssets, info, assets));
+    EXPECT_THAT(assets, ElementsAre(Field(&CBackupAsset::isDiskAbsent, true))) << "it would be left out without a word";
 }
 
 TEST_F(BackupFixture, ARestoreThatAShareHoldsIsLeftAndAnotherWorks)
