@@ -45,6 +45,26 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     return CTransform().Apply(source, params);
 }
 
+// Whether what lies beyond the canvas can stay when the layer changes there.
+bool Outlives(const CEMLayerArchive& archive, EditTarget target, const QRect& changed)
+{
+    const QTransform& place = archive.GetTransform();
+    if (target == EditTarget::Mask) // an enlarged layer has too few pixels for a new one
+        return std::abs(place.determinant()) < 1.01;
+    const QPoint corner = place.map(QPoint());
+    return place == QTransform::fromTranslate(corner.x(), corner.y()) && !changed.isEmpty()
+        && QRect(corner, archive.GetSize()).contains(changed);
+}
+
+// What is seen on the canvas, into the picture that goes on beyond it.
+bool PutInto(LayerContent& whole, const CDIBPtr& seen)
+{
+    whole.image.SetImage(IP_ConvertPixelFormat(whole.image.GetVersion(), seen->GetPixelFormat()));
+    const QPoint corner = whole.transform.map(QPoint());
+    const QRect shared = QRect(corner, whole.image.GetSize()) & seen->GetRect();
+    return whole.image.WritePatch(CopyPart(seen, shared), shared.topLeft() - corner);
+}
+
 } // namespace
 
 CEMLayer::CEMLayer()
@@ -151,15 +171,12 @@ bool CEMLayer::Is16BitPerChannel() const
     return pixels && pixels->Is16BitPerChannel();
 }
 
-void CEMLayer::EndArchiveAndPreview(EditTarget target)
+void CEMLayer::EndArchiveAndPreview(EditTarget target, const QRect& changed)
 {
-    // What lies beyond the canvas stays when only the mask changes. An enlarged layer has too few pixels for a new one.
-    const bool takesMask = target == EditTarget::Mask && IsImageLayer() && m_pArchive && !IsRestored()
-        && std::abs(m_pArchive->GetTransform().determinant()) < 1.01;
-    if (!takesMask)
+    if (m_pArchive && (IsRestored() || !IsImageLayer() || !Outlives(*m_pArchive, target, changed)))
         m_pArchive.reset();
-    else if (!m_pArchive->IsWithoutMask())
-        m_pArchive = std::make_shared<CEMLayerArchive>(m_pArchive);
+    else if (m_pArchive && !m_pArchive->IsOlderThan(target))
+        m_pArchive = std::make_shared<CEMLayerArchive>(m_pArchive, target);
     m_baked.reset();
     m_previews[size_t(target)] = {};
 }
@@ -187,7 +204,7 @@ bool CEMLayer::ChangePixels(EditTarget target, const QRect& area, const std::fun
 {
     if ((target == EditTarget::Image && !IsImageLayer()) || !Pixels(target).Change(area, change))
         return false;
-    EndArchiveAndPreview(target);
+    EndArchiveAndPreview(target, area);
     return true;
 }
 
@@ -195,7 +212,7 @@ bool CEMLayer::WritePatch(EditTarget target, const CDIBPtr& patch, QPoint at)
 {
     if ((target == EditTarget::Image && !IsImageLayer()) || !Pixels(target).WritePatch(patch, at))
         return false;
-    EndArchiveAndPreview(target);
+    EndArchiveAndPreview(target, {at, patch->GetSize()});
     return true;
 }
 
@@ -262,7 +279,12 @@ std::optional<LayerContent> CEMLayer::GetArchivedContent() const
     if (IsRestored())
         return m_content;
     std::optional<LayerContent> content = m_pArchive ? m_pArchive->Restore() : std::nullopt;
-    if (!content || !HasMask() || !m_pArchive->IsWithoutMask())
+    if (!content || (m_pArchive->IsOlderThan(EditTarget::Image) && !PutInto(*content, GetImage())))
+        return {};
+    if (!m_pArchive->IsOlderThan(EditTarget::Mask))
+        return content;
+    content->mask = {};
+    if (!HasMask())
         return content;
     CTransformParams back;
     back.m_matrix = content->transform.inverted();

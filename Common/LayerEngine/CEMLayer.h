@@ -14,8 +14,6 @@ namespace orv {
 class CAdjustmentLayerSettings;
 class CTextLayerSettings;
 
-enum class EditTarget { Image = 0, Mask = 1 };
-
 // The kinds of layers as recorded actions number them; an adjustment layer has the number of its AdjustmentType.
 constexpr int ImageLayerKind = 0, TextLayerKind = 31;
 
@@ -81,7 +79,7 @@ public:
     [[nodiscard]] bool IsEditingMask() const { return m_isEditingMask || IsAdjustmentLayer(); }
     void SetEditingMask(bool editing) { m_isEditingMask = editing; }
 
-    // Pixels. Whatever changes the image ends the archive, which would bring the old ones back.
+    // Pixels. Another image ends the archive, which would bring the old one back. Strokes and masks leave it.
     [[nodiscard]] const LayerContent& GetContent() const { return m_content; }
     [[nodiscard]] const CDIBAndCachedVersions& GetPixels(EditTarget target) const;
     [[nodiscard]] CDIBPtr GetImage(PixelDepth depth = PixelDepth::Full) const
@@ -117,7 +115,7 @@ public:
     [[nodiscard]] const std::shared_ptr<const CEMLayerArchive>& GetArchive() const { return m_pArchive; }
     [[nodiscard]] bool HasArchive() const { return bool(m_pArchive); }
     void SetArchive(std::shared_ptr<const CEMLayerArchive> archive);
-    [[nodiscard]] std::optional<LayerContent> GetArchivedContent() const; // with the layer's present mask
+    [[nodiscard]] std::optional<LayerContent> GetArchivedContent() const; // with what has changed since
     bool RestoreFromArchive();
     [[nodiscard]] bool IsRestored() const { return m_baked.has_value(); }
     bool DiscardRestoredArchive();
@@ -131,7 +129,7 @@ public:
 
 private:
     [[nodiscard]] CDIBAndCachedVersions& Pixels(EditTarget target);
-    void EndArchiveAndPreview(EditTarget target);
+    void EndArchiveAndPreview(EditTarget target, const QRect& changed = {}); // empty: all of it
     void LetGoOfImage();
 
     uint64_t m_id;

@@ -86,15 +86,18 @@ void CEMLayerArchive::Stored::WriteFile(const QString& folder)
 CEMLayerArchive::CEMLayerArchive(const QString& folder, const LayerContent& content)
     : m_pStored(std::make_shared<Stored>())
     , m_transform(content.transform)
+    , m_size(content.image.GetSize())
 {
     m_pStored->content = content;
     if (!folder.isEmpty())
         ReleaseLater({nullptr, [stored = m_pStored, folder](void*) { stored->WriteFile(folder); }});
 }
 
-CEMLayerArchive::CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> whole)
-    : m_pWhole(std::move(whole))
-    , m_transform(m_pWhole->m_transform)
+CEMLayerArchive::CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> older, EditTarget changed)
+    : m_pOlder(std::move(older))
+    , m_changed(changed)
+    , m_transform(m_pOlder->m_transform)
+    , m_size(m_pOlder->m_size)
 {
 }
 
@@ -111,12 +114,8 @@ CEMLayerArchive::~CEMLayerArchive()
 
 std::optional<LayerContent> CEMLayerArchive::Restore() const
 {
-    if (m_pWhole) {
-        std::optional<LayerContent> content = m_pWhole->Restore();
-        if (content)
-            content->mask = {};
-        return content;
-    }
+    if (m_pOlder)
+        return m_pOlder->Restore();
     std::unique_lock guard(m_pStored->lock);
     if (m_pStored->content)
         return m_pStored->content;

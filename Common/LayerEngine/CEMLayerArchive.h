@@ -14,6 +14,8 @@
 
 namespace orv {
 
+enum class EditTarget { Image = 0, Mask = 1 };
+
 struct LayerContent {
     CDIBAndCachedVersions image, mask;
     QTransform transform;   // from the layer's pixels to the canvas, both counted from the top left
@@ -27,23 +29,29 @@ public:
     // The file is written later, by a thread that nobody waits for. Until then, and when that fails, as on a full disk
     // or without a folder, the content stays in memory.
     CEMLayerArchive(const QString& folder, const LayerContent& content);
-    // The same without its mask: the layer has got another one since.
-    explicit CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> whole);
+    // The same, of a layer that others have painted on since, or that has got another mask.
+    CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> older, EditTarget changed);
     ~CEMLayerArchive();
     CEMLayerArchive(const CEMLayerArchive&) = delete;
     CEMLayerArchive& operator=(const CEMLayerArchive&) = delete;
 
-    // Nothing when the file is gone or damaged, and without memory.
+    // As it was stored. Nothing when the file is gone or damaged, and without memory.
     [[nodiscard]] std::optional<LayerContent> Restore() const;
 
     [[nodiscard]] const QTransform& GetTransform() const { return m_transform; }
-    [[nodiscard]] bool IsWithoutMask() const { return bool(m_pWhole); }
+    [[nodiscard]] QSize GetSize() const { return m_size; }
+    [[nodiscard]] bool IsOlderThan(EditTarget target) const // than the layer's own
+    {
+        return m_pOlder && (m_changed == target || m_pOlder->IsOlderThan(target));
+    }
 
 private:
     struct Stored;
-    const std::shared_ptr<Stored> m_pStored; // or, without the mask:
-    const std::shared_ptr<const CEMLayerArchive> m_pWhole;
+    const std::shared_ptr<Stored> m_pStored; // or, without what is newer in the layer:
+    const std::shared_ptr<const CEMLayerArchive> m_pOlder;
+    const EditTarget m_changed = EditTarget::Image;
     const QTransform m_transform;
+    const QSize m_size;
 };
 
 } // namespace orv

@@ -189,8 +189,13 @@ void CEMMultiLayerManager::SetLayerImage(const CDIBPtr& image, int index, EditTa
             layer.SetMask(!image || image->GetPixelFormat() == FormatGray8 || image->GetPixelFormat() == FormatGray16
                     ? image
                     : IP_ConvertPixelFormat(image, MaskFormatOf(layer)));
-        else
-            layer.SetImage(InDocumentColours(image));
+        else {
+            const CDIBPtr pixels = InDocumentColours(image), before = layer.GetImage();
+            const bool leavesRest = !updateCanvas && layer.HasArchive() && pixels && before->IsSameSize(pixels)
+                && before->GetPixelFormat() == pixels->GetPixelFormat();
+            if (!leavesRest || !layer.WritePatch(target, pixels, {}))
+                layer.SetImage(pixels);
+        }
         if (updateCanvas)
             RecomputeCanvasSize();
         layer.SetOversized(!layer.GetSize().isEmpty() && layer.GetSize() != GetCanvasSize());

@@ -96,12 +96,19 @@ TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
         [&] { return !QDirIterator(work.path(), QDir::Files, QDirIterator::Subdirectories).hasNext(); }, 60'000));
 }
 
-TEST(Document, ALayerWithANewMaskKeepsWhatLiesBeyondTheCanvas)
+TEST(Document, StrokesAndANewMaskLeaveWhatLiesBeyondTheCanvas)
 {
-    const CDIBPtr original = Photo({90, 70});
+    const CDIBPtr original = Photo({90, 70}), dot = Patch({4, 3}, Qt::red);
     const auto document = DocumentOf({Photo(Size), original});
     document->SetLayerTransform(1, QTransform::fromTranslate(-10, -20));
     ASSERT_TRUE(document->BakeLayerTransforms());
+    document->WriteLayerPatch(1, EditTarget::Image, dot, {20, 8});
+    CDIBAndCachedVersions painted(original);
+    painted.WritePatch(dot, {30, 28});
+    CDIBAndCachedVersions cut(document->GetLayerImage(1)); // as when a selection is deleted
+    cut.WritePatch(Patch({4, 3}, Qt::transparent), {1, 2});
+    document->SetLayerImage(cut.GetVersion(), 1, EditTarget::Image, false);
+    painted.WritePatch(Patch({4, 3}, Qt::transparent), {11, 22});
     ASSERT_TRUE(document->AddLayerMask(1, true, true));
     document->WriteLayerPatch(1, EditTarget::Mask, GetBlankPixels({4, 3}, FormatGray8, Blank::Clear), {5, 6});
     const CDIBPtr drawn = document->GetLayerImage(1, EditTarget::Mask);
@@ -115,12 +122,12 @@ TEST(Document, ALayerWithANewMaskKeepsWhatLiesBeyondTheCanvas)
     for (CEMLayer layer : {*document->GetLayer(1), loaded->layers[1]}) {
         EXPECT_TRUE(IP_PixelsEqual(layer.GetMask(), drawn));
         ASSERT_TRUE(layer.RestoreFromArchive());
-        EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), original));
+        EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), painted.GetVersion()));
         EXPECT_TRUE(IP_PixelsEqual(CopyPart(layer.GetMask(), {{10, 20}, Size}), drawn));
         EXPECT_EQ(ColourAt(layer.GetMask(), 89, 69), QColor(Qt::white)) << "as at the edge";
         layer.SetTransform({});
         ASSERT_TRUE(layer.BakeTransform(Size, {}));
-        EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), CopyPart(original, {{}, Size})));
+        EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), CopyPart(painted.GetVersion(), {{}, Size})));
         EXPECT_EQ(ColourAt(layer.GetMask(), 16, 27), QColor(Qt::black));
     }
 }

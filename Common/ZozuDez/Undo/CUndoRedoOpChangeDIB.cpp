@@ -22,7 +22,7 @@ void CUndoRedoOpChangeDIB::Hold(CPixelSquares squares)
     m_squares = std::move(squares);
 }
 
-Result<> CUndoRedoOpChangeDIB::Execute(UndoDirection direction)
+Result<> CUndoRedoOpChangeDIB::Execute(UndoDirection)
 {
     std::vector<CDIBPtr> buffers;
     for (const CacheDIBPtr& kept : m_buffers) {
@@ -38,6 +38,7 @@ Result<> CUndoRedoOpChangeDIB::Execute(UndoDirection direction)
     bool isWritten = false;
     document.ChangeLayer(document.IndexOfLayer(m_layerId), [&](CEMLayer& layer) {
         layer.DiscardRestoredArchive();
+        const auto archive = layer.GetArchive();
         CPixelSquares present = other.KeepSame(layer.GetPixels(m_target).GetVersion());
         isWritten
             = !present.IsEmpty() && layer.ChangePixels(m_target, other.GetBounds(), [&other](const CDIBPtr& pixels) {
@@ -47,8 +48,7 @@ Result<> CUndoRedoOpChangeDIB::Execute(UndoDirection direction)
         if (!isWritten)
             return;
         Hold(std::move(present));
-        if (direction == UndoDirection::Undo)
-            layer.SetArchive(m_pArchive);
+        layer.SetArchive(std::exchange(m_pArchive, archive));
     });
     return isWritten ? Result<>() : Failure("no memory to copy a layer");
 }

@@ -25,7 +25,7 @@ private:
     EditTarget m_target;
     CPixelSquares m_squares; // without their buffers
     CacheDIBs m_buffers;
-    std::shared_ptr<const CEMLayerArchive> m_pArchive;
+    std::shared_ptr<const CEMLayerArchive> m_pArchive; // of the other side, as the squares
 };
 
 } // namespace orv
