@@ -20,7 +20,12 @@ protected:
             return clear();
         QKeySequenceEdit::keyPressEvent(event);
         if (!keySequence().isEmpty()) {
-            const QKeySequence pressed = keySequence();
+            // Shift belongs to a sign that needs it: Ctrl++ is the same key on every keyboard.
+            const QChar sign = key < 0x10000 ? QChar(key) : QChar();
+            const bool isSign = sign.isPrint() && !sign.isLetter() && !sign.isSpace();
+            const QKeySequence pressed = isSign && event->modifiers() & Qt::ShiftModifier
+                ? QKeySequence(int(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) | key)
+                : keySequence();
             setKeySequence(pressed); // ends the recording: the next key replaces this one
             Q_EMIT keySequenceChanged(pressed);
         }
