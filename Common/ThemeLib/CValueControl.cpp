@@ -235,14 +235,18 @@ void CValueControl::keyPressEvent(QKeyEvent* event)
 void CValueControl::wheelEvent(QWheelEvent* event)
 {
     // Only with the focus: turning the wheel over a panel scrolls the panel.
-    if (!hasFocus() || event->angleDelta().y() == 0) {
+    if (hasFocus() && event->angleDelta().y() != 0)
+        TurnWheel(*event);
+    else
         event->ignore();
-        return;
-    }
-    m_wheelRest += event->angleDelta().y();
+}
+
+void CValueControl::TurnWheel(const QWheelEvent& event)
+{
+    m_wheelRest += event.angleDelta().y();
     const int notches = m_wheelRest / QWheelEvent::DefaultDeltasPerStep;
     m_wheelRest %= QWheelEvent::DefaultDeltasPerStep;
-    SetValueByUser(m_value + notches * (event->modifiers() & Qt::ShiftModifier ? m_pageStep : m_step), Settled::Yes);
+    SetValueByUser(m_value + notches * (event.modifiers() & Qt::ShiftModifier ? m_pageStep : m_step), Settled::Yes);
 }
 
 void CValueControl::mouseDoubleClickEvent(QMouseEvent* event)

@@ -37,6 +37,7 @@ public:
     enum class Settled { No, Yes };
     void SetValueByUser(double value, Settled settled);
     void ResetToDefault();
+    void TurnWheel(const QWheelEvent& event); // also for one over the control's number
 
 Q_SIGNALS:
     void ValueChanging(double value); // while the mouse drags or a number is typed

@@ -240,10 +240,9 @@ bool CMirellSpinControlAndSlider::eventFilter(QObject* /*number*/, QEvent* event
         return false;
     case QEvent::Wheel:
         if (const auto* wheel = static_cast<QWheelEvent*>(event); m_number->hasFocus() && wheel->angleDelta().y()) {
-            const bool isUp = wheel->angleDelta().y() > 0, pages = wheel->modifiers() & Qt::ShiftModifier;
-            QKeyEvent key(QEvent::KeyPress,
-                pages ? (isUp ? Qt::Key_PageUp : Qt::Key_PageDown) : (isUp ? Qt::Key_Up : Qt::Key_Down), {});
-            return TakeKey(key);
+            TakeNumber(); // steps from what was typed
+            m_slider->TurnWheel(*wheel);
+            return true;
         }
         return false;
     case QEvent::MouseButtonDblClick: // else a sign or the digits beyond the decimal sign stay

@@ -178,6 +178,25 @@ TEST(SpinControlAndSlider, FollowsTypingAtOnceAndSettlesOnce)
     EXPECT_EQ(number->text(), QStringLiteral("100"));
 }
 
+TEST(SpinControlAndSlider, TakesNoPartOfANotchForAWholeStep)
+{
+    QWidget pane;
+    const auto* const line = new CMirellSpinControlAndSlider(QStringLiteral("Contrast"), {.standard = 50}, &pane);
+    auto* const number = line->findChild<QLineEdit*>();
+    pane.show();
+    number->setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pane));
+    const auto turn = [&](int angle) {
+        QWheelEvent part({}, {}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(number, &part);
+        return line->GetValue();
+    };
+    for (int part = 0; part < 7; ++part) // of a touch pad
+        EXPECT_EQ(turn(15), 50);
+    EXPECT_EQ(turn(15), 51);
+    EXPECT_EQ(turn(-240), 49);
+}
+
 TEST(FancySlider, UprightKeepsItsGripAndDragsInCoarseSteps)
 {
     CMirellFancySlider slider;
