@@ -83,7 +83,10 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
         FixTextWidth(m_list, 78);
         m_list->setAccessibleName(orv::Str(114012, "Zoom"));
         connect(m_list, &QComboBox::textActivated, this, &CZoomSlider::TakeTyped);
-        connect(m_list->lineEdit(), &QLineEdit::returnPressed, this, [this] { TakeTyped(m_list->currentText()); });
+        connect(m_list->lineEdit(), &QLineEdit::editingFinished, this, [this] {
+            if (m_list->lineEdit()->isModified()) // 98% may be 97.6
+                TakeTyped(m_list->currentText());
+        });
         row->addWidget(m_list);
     }
     for (const auto changed : {&CValueControl::ValueChanging, &CValueControl::ValueChanged})

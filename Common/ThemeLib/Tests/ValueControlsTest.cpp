@@ -65,6 +65,14 @@ TEST(ZoomSlider, TakesTheNumberThatIsTyped)
         QTest::keyClick(number, Qt::Key_Return);
         EXPECT_EQ(zoom.GetZoom(), expected);
     }
+    QFocusEvent leave(QEvent::FocusOut, Qt::MouseFocusReason); // without Return
+    zoom.SetZoom(97.6);
+    QCoreApplication::sendEvent(number, &leave);
+    EXPECT_EQ(zoom.GetZoom(), 97.6);
+    number->selectAll();
+    QTest::keyClicks(number, u"250"_s);
+    QCoreApplication::sendEvent(number, &leave);
+    EXPECT_EQ(zoom.GetZoom(), 250);
 }
 
 TEST(StaticCustomWordWrap, BreaksPathsBehindTheirSlashes)
