@@ -191,8 +191,7 @@ bool CEditLayers::InsertImageLayer(const NewLayerImage& picture, int index)
             }
             m_picture.RestoreSelection({});
         }
-        const bool fits = picture.scale == 1 && !m_document.IsLayerOversized(inserted);
-        return fits || m_document.BakeLayerTransforms() ? inserted : -1;
+        return m_document.BakeLayerTransforms() ? inserted : -1;
     });
 }
 

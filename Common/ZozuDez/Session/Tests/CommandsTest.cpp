@@ -122,6 +122,15 @@ TEST_F(CommandsTest, CutAndPasteKeepThePlace)
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
 }
 
+TEST_F(CommandsTest, ASmallPictureComesIntoTheSelectionReadyToPaint)
+{
+    selection.SetSelection(MakeBox({20, 10, 20, 20}));
+    ASSERT_TRUE(layers.InsertImageLayer({.image = MakePicture({10, 10}), .intoSelection = true}));
+    EXPECT_TRUE(Document().GetLayerTransform(1).isIdentity()); // strokes go into the layer's own pixels
+    EXPECT_EQ(PixelOf(1, 25, 15), MakePicture({10, 10})->GetPixelBGRA(0, 0));
+    EXPECT_EQ(PixelOf(1, 24, 15).reserved, 0);
+}
+
 TEST_F(CommandsTest, TellsWhyNothingHappens)
 {
     const SelectionPtr before = MakeBox({10, 10, 20, 20});
