@@ -42,21 +42,23 @@ bool CFilterSession::BeginFilter(QStringView kind, int variant)
     const int layer = state ? state->document.GetSelectedLayerIndex() : -1;
     if (layer < 0)
         return false;
+    const bool hasPixels = entry->worksOnAnyLayer || !state->GetTargetPixels().IsEmpty();
+    const bool isText = state->document.Find(layer)->IsTextLayer();
+    IHostAppCB& host = m_parts.host.GetHost();
+    if (!hasPixels && !isText)
+        host.ShowError(Str(129009, "An adjustment layer without a mask has no pixels."));
+    if (!hasPixels && !(isText && host.ConfirmRasterizeText()))
+        return false;
+
     const Choice choice{&*entry, variant};
     if (IsOpen()) {
         const Choice browser = m_opened;
         CloseForGood();
         m_browser = browser;
     }
-    if (entry->worksOnAnyLayer || !state->GetTargetPixels().IsEmpty())
+    if (hasPixels)
         return Open(choice);
-
-    IHostAppCB& host = m_parts.host.GetHost();
-    const bool isText = state->document.Find(layer)->IsTextLayer();
-    if (!isText)
-        host.ShowError(Str(129009, "An adjustment layer without a mask has no pixels."));
-    if (!isText || !host.ConfirmRasterizeText() || !m_parts.layers.SelectLayers({layer})
-        || !m_parts.layers.RasterizeTextLayers()) {
+    if (!m_parts.layers.SelectLayers({layer}) || !m_parts.layers.RasterizeTextLayers()) {
         m_browser = {};
         return false;
     }

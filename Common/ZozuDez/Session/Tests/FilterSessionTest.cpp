@@ -346,6 +346,12 @@ TEST_F(FilterSessionTest, ABrowserComesBackAndSavingAppliesWhatIsOpen)
     test.session.Filters().EndFilter();
     EXPECT_EQ(test.session.Filters().GetKind(), u"EFFECTS");
 
+    test.session.Layers().AddTextLayer(std::make_shared<CTextLayerSettings>(u"Hi"_s, 12));
+    test.host.agrees = false;
+    EXPECT_FALSE(test.session.Filters().BeginFilter(u"TEST"));
+    EXPECT_EQ(test.session.Filters().GetKind(), u"EFFECTS");
+    test.session.Layers().SelectLayers({0});
+
     OpenTestFilter(test.session);
     bool isSettled = false;
     SettleEditing(test.session, [&](bool settled) { isSettled = settled; });
