@@ -13,6 +13,8 @@
 
 #include <QTemporaryDir>
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -354,7 +356,9 @@ bool CEMMultiLayerManager::SplitFrequencies(int index, float radius)
     if (!parts)
         return false;
     const auto archived = low->GetArchivedContent();
-    const auto archivedParts = archived ? SplitContent(*archived, radius) : std::nullopt;
+    // Its pixels are larger or smaller than those of the canvas.
+    const double scale = archived ? std::sqrt(std::abs(archived->transform.determinant())) : 1;
+    const auto archivedParts = archived ? SplitContent(*archived, float(radius / scale)) : std::nullopt;
 
     CEMLayer high = low->Duplicate();
     low->Properties().name += u" (LF)"_s;

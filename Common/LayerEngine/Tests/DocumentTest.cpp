@@ -141,6 +141,20 @@ TEST(Document, TheTwoFrequenciesGiveThePictureBack)
     EXPECT_LT(MeanDifference(ToQImage(FlattenDocument(document->GetState())), MakeTestPicture(120, 90)), 1);
 }
 
+TEST(Document, TheDetailOfAScaledLayerStaysWhenItIsMovedAgain)
+{
+    const QTemporaryDir work;
+    const auto document = DocumentOf({Photo({400, 300})}, work.path());
+    document->SetLayerTransform(0, QTransform::fromScale(0.25, 0.25));
+    ASSERT_TRUE(document->BakeLayerTransforms() && document->SplitFrequencies(0, 6));
+    const QImage detail = ToQImage(document->GetLayerImage(1));
+    ASSERT_TRUE(document->RestoreLayerFromArchive(1));
+    document->SetLayerTransform(1, QTransform::fromScale(0.25, 0.25) * QTransform::fromTranslate(100, 0));
+    ASSERT_TRUE(document->BakeLayerTransforms());
+    const QImage moved = ToQImage(document->GetLayerImage(1));
+    EXPECT_LT(MeanDifference(moved.copy(120, 20, 60, 35), detail.copy(20, 20, 60, 35)), 1);
+}
+
 TEST(LiveStroke, KeepsWhatWasThereOrTakesAllBack)
 {
     const auto document = DocumentOf({Photo({300, 200})});
