@@ -239,7 +239,6 @@ int CEMMultiLayerManager::InsertLayer(const CDIBPtr& image, int index, const Ins
     const CChange change(this);
     CEMLayer layer(InDocumentColours(how.keepAsIs ? image : Conformed(image)));
     layer.Properties().cameraSettings = how.cameraSettings;
-    layer.SetTransform(QTransform::fromScale(how.scaleX, how.scaleY));
     layer.SetOversized(!GetCanvasSize().isEmpty() && layer.GetSize() != GetCanvasSize());
     return InsertLayer(std::move(layer), index);
 }

@@ -50,7 +50,6 @@ public:
     // layer. None of them selects it.
     struct Insertion {
         bool keepAsIs = false; // else it is given the size and the depth of the other layers
-        double scaleX = 1, scaleY = 1;
         std::optional<CameraSettings> cameraSettings;
     };
     int InsertLayer(const CDIBPtr& image, int index, const Insertion& how);

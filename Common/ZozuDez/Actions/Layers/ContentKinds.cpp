@@ -4,6 +4,7 @@
 #include "Common/PImage/Drawing/PaintSurface.h"
 #include "Common/PImage/Filters/StoredFields.h"
 #include "Common/PImage/Measure.h"
+#include "Common/PImage/Scaling.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Actions/ActionRows.h"
 #include "Common/ZozuDez/Actions/CActionPicture.h"
@@ -53,7 +54,9 @@ struct CAddLayerAction final : CLayerAction {
         const double scale = isKnown
             ? std::min(canvas.width() / originalSize.width(), canvas.height() / originalSize.height())
             : state.GetScale();
-        return state.Layers().InsertImageLayer({.image = pixels, .scale = scale});
+        // Not as a transform of the layer: moves that follow say how its own pixels lie.
+        const QSize size = (QSizeF(pixels->GetSize()) * scale).toSize().expandedTo({1, 1});
+        return state.Layers().InsertImageLayer({.image = scale == 1 ? pixels : IP_Resample(pixels, size)});
     }
 };
 

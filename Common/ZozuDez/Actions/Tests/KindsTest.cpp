@@ -235,6 +235,26 @@ TEST(ActionKinds, AWatermarkKeepsItsPlaceOnPicturesOfAnotherShape)
     }
 }
 
+TEST(ActionKinds, AnAddedPictureThatWasMovedFitsPicturesOfAnotherSize)
+{
+    TestSession test;
+    test.Open();
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Layers().InsertImageLayer({.image = TestSession::MakePicture({20, 10})}));
+    ASSERT_TRUE(EverySteps::Move(test.session, [](CEMMultiLayerManager& document, int layer) {
+        document.SetLayerTransform(layer, QTransform::fromTranslate(30, 20));
+    }));
+    for (const int times : {1, 3}) {
+        TestSession other;
+        other.Open(TestSession::MakePicture(QSize(64, 48) * times));
+        EditState played = other.session.Picture().GetState();
+        EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
+        EXPECT_EQ(IP_GetContentBounds(played.document.Find(1)->GetImage()),
+            QRect(QPoint(30, 20) * times, QSize(20, 10) * times));
+    }
+}
+
 // The darkest and the brightest colour become black and white, though each channel goes further elsewhere.
 TEST(ActionKinds, LevelsFollowTheDarkAndLightColours)
 {

@@ -180,8 +180,7 @@ bool CEditLayers::InsertImageLayer(const NewLayerImage& picture, int index)
         picture.name.isEmpty() ? Str(28200, "Add layer") : Str(29541, "Add pictures as layers"));
     record.picture = picture.image;
     return AddLayer(record, [&] {
-        const int inserted = m_document.InsertLayer(picture.image, index,
-            {.scaleX = picture.scale, .scaleY = picture.scale, .cameraSettings = picture.cameraSettings});
+        const int inserted = m_document.InsertLayer(picture.image, index, {.cameraSettings = picture.cameraSettings});
         m_document.SetLayerName(inserted, picture.name);
         if (const SelectionPtr selection = m_picture.GetSelection(); selection && picture.intoSelection) {
             const QSize size = picture.image->GetSize();

@@ -29,7 +29,6 @@ struct NewLayerImage {
     CDIBPtr image;
     QString name; // empty: the next free one
     std::optional<CameraSettings> cameraSettings;
-    double scale = 1;
     bool intoSelection = false; // where there is one: it comes to its middle, and takes its place
 };
 
