@@ -90,6 +90,7 @@ struct CUndoRedoParamAddLayer : IUndoRedoParams {
     CEMLayer newLayer;
     CDIBPtr picture;                // as it was given; else the layer is empty, a text or an adjustment
     bool maskFromSelection = false; // of an adjustment
+    std::optional<QPoint> corner;   // of a picture that took the place of the selection
     QSize canvasSize;
 };
 

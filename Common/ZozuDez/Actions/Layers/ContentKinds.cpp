@@ -11,6 +11,7 @@
 #include "Common/ZozuDez/Actions/CActionSeries.h"
 #include "Common/ZozuDez/Actions/CMirellActionStepState.h"
 #include "Common/ZozuDez/Actions/Layers/CLayerAction.h"
+#include "Common/ZozuDez/Actions/Selection/CSelectionAction.h"
 #include "Common/ZozuDez/Session/CLayerMove.h"
 
 #include <numbers>
@@ -269,7 +270,19 @@ std::shared_ptr<CEditAction> ActionOfContent(const CUndoRedoParamAddLayer& step)
     action->SetTarget(below);
     action->picture = CActionPicture(step.picture);
     action->originalSize = step.canvasSize;
-    return action;
+    if (!step.corner)
+        return action;
+    CActionSeries::Actions all{action};
+    if (!step.corner->isNull()) {
+        const auto move = NewAction<CMoveFunctionAction>();
+        move->SetTarget(step.layer);
+        move->SetTransform(QTransform::fromTranslate(step.corner->x(), step.corner->y()),
+            QRectF(IP_GetContentBounds(step.picture)).center());
+        move->originalSize = step.canvasSize;
+        all.push_back(move);
+    }
+    all.push_back(NewAction<CSelectionAction>());
+    return CActionSeries::Of(std::move(all));
 }
 
 void TeachContentActions(CUndoRedoFactory& table)

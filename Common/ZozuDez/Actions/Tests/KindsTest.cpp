@@ -255,6 +255,32 @@ TEST(ActionKinds, AnAddedPictureThatWasMovedFitsPicturesOfAnotherSize)
     }
 }
 
+TEST(ActionKinds, WhatWasPastedIntoASelectionComesToThatPlace)
+{
+    for (const bool selectsBefore : {false, true}) {
+        TestSession test;
+        test.Open();
+        CActionRecorder recorder(test.session);
+        const auto select = [&] { test.session.Selection().SetSelection(TestSession::MakeBox({30, 20, 20, 10})); };
+        if (selectsBefore)
+            select();
+        recorder.Start();
+        if (!selectsBefore)
+            select();
+        ASSERT_TRUE(test.session.Layers().InsertImageLayer(
+            {.image = TestSession::MakePicture({20, 10}), .intoSelection = true}));
+        for (const int times : {1, 3}) {
+            TestSession other;
+            other.Open(TestSession::MakePicture(QSize(64, 48) * times));
+            EditState played = other.session.Picture().GetState();
+            EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
+            EXPECT_EQ(IP_GetContentBounds(played.document.Find(1)->GetImage()),
+                QRect(QPoint(30, 20) * times, QSize(20, 10) * times));
+            EXPECT_FALSE(played.selection); // what follows would only change that part
+        }
+    }
+}
+
 // The darkest and the brightest colour become black and white, though each channel goes further elsewhere.
 TEST(ActionKinds, LevelsFollowTheDarkAndLightColours)
 {

@@ -174,20 +174,22 @@ bool CEditLayers::InsertImagesAsLayers(std::vector<NewLayerImage> pictures)
 
 bool CEditLayers::InsertImageLayer(const NewLayerImage& picture, int index)
 {
-    if (!picture.image || index > m_document.GetLayerCount())
+    if (!picture.image || index > m_document.GetLayerCount() || !m_history.PrepareStep())
         return false;
     CUndoRedoParamAddLayer record(
         picture.name.isEmpty() ? Str(28200, "Add layer") : Str(29541, "Add pictures as layers"));
     record.picture = picture.image;
+    if (const SelectionPtr selection = m_picture.GetSelection(); selection && picture.intoSelection) {
+        const QSize size = picture.image->GetSize();
+        record.corner = size == m_document.GetCanvasSize() // what was copied here comes back to its place
+            ? QPoint()
+            : selection->GetBounds().center() - QRect({}, size).center();
+    }
     return AddLayer(record, [&] {
         const int inserted = m_document.InsertLayer(picture.image, index, {.cameraSettings = picture.cameraSettings});
         m_document.SetLayerName(inserted, picture.name);
-        if (const SelectionPtr selection = m_picture.GetSelection(); selection && picture.intoSelection) {
-            const QSize size = picture.image->GetSize();
-            if (size != m_document.GetCanvasSize()) { // what was copied here comes back to its place
-                const QPoint corner = selection->GetBounds().center() - QRect({}, size).center();
-                m_document.SetLayerTransform(inserted, QTransform::fromTranslate(corner.x(), corner.y()));
-            }
+        if (record.corner) {
+            m_document.SetLayerTransform(inserted, QTransform::fromTranslate(record.corner->x(), record.corner->y()));
             m_picture.RestoreSelection({});
         }
         return m_document.BakeLayerTransforms() ? inserted : -1;
