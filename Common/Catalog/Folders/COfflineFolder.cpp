@@ -164,6 +164,13 @@ orv::Result<> COfflineContainer::ChangeChildren(
             return CVirtualFolder::ChangeChildren(folder, changes, progress);
         if (progress && !progress(done++, changes.size()))
             return orv::Failure("cancelled", ECANCELED);
+        // No disk knows of the other one while it isn't in a drive.
+        if (const auto other = removes ? std::nullopt : CDiscFiles::Get().Find(change.newName);
+            other && other->FOLD_RT_ID != disc->FOLD_RT_ID)
+            return orv::Failure(orv::Str(227725, "Another disc is called “%1”. Choose another name.")
+                                    .arg(orv::ToDisplayName(change.newName))
+                                    .toStdString(),
+                0);
         disc->NAME = disc->SYS_PATH = change.newName;
         const bool changed = removes ? DeleteDisc(*database, *disc)
                                      : database->Insist(Request::EditFolderRoot, *disc) == CatalogResult::Done;

@@ -134,6 +134,27 @@ TEST_F(PhotoDiscsTest, IsRenamedAndRemovedWithoutItsFiles)
     EXPECT_TRUE(std::filesystem::exists(Pictures("a.jpg")));
 }
 
+TEST_F(PhotoDiscsTest, TwoOnTheShelfNeverGetOneName)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    Put(false);
+    ASSERT_TRUE(StorePhotoDisc(*data, u"Oslo"_s, {.label = u"OSLO"_s, .discId = u"5678"_s}));
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(data->GetEntryForPath(CDiscFiles::GetPath(u"Oslo"_s)));
+    rename.newName = u"rome"_s;
+    EXPECT_NE(rename.Run(), FileOpResult::Done);
+    EXPECT_THAT(rename.GetError().toStdString(), testing::HasSubstr("Another disc is called “rome”"));
+    EXPECT_THAT(List(), UnorderedElementsAre("Oslo", "Rome", "Rome/a.jpg"));
+
+    CFileOpRequest spelling(FileOpKind::Rename);
+    spelling.AddEntry(data->GetEntryForPath(CDiscFiles::GetPath(u"Oslo"_s)));
+    spelling.newName = u"OSLO"_s;
+    EXPECT_EQ(spelling.Run(), FileOpResult::Done) << spelling.GetError().toStdString();
+    EXPECT_THAT(List(), UnorderedElementsAre("OSLO", "Rome", "Rome/a.jpg"));
+}
+
 TEST_F(PhotoDiscsTest, ACatalogTravelsWithItsDisc)
 {
     WritePicture("a.jpg");
