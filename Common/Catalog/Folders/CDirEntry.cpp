@@ -183,8 +183,13 @@ bool CDirEntry::SetReadOnly(bool readOnly)
 {
     if (!orv::SetReadOnly(GetPath(), readOnly))
         return false;
-    const std::lock_guard lock(m_lock);
-    m_isReadOnly = readOnly;
+    {
+        const std::lock_guard lock(m_lock);
+        m_isReadOnly = readOnly;
+    }
+    const auto note = [=](CDBAssetRec& record) { record.ISREADONLY = ToTriState(readOnly); };
+    if (GetAssetID(LoadMode::Catalog) != 0 && !NoteInCatalog(AssetField::ISREADONLY, note))
+        qWarning("searches don't know that a file was protected, or no longer is");
     return true;
 }
 

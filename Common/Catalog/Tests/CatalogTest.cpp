@@ -113,6 +113,24 @@ TEST_F(CatalogTest, ADiskThatIsMountedInAFolderBelongsToIt)
     EXPECT_TRUE(Find(below).empty());
 }
 
+TEST_F(CatalogTest, FindsWhatIsProtectedNow)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const auto findProtected = [&] {
+        const int64_t field = data->GetMetadataHandler()->GetCatalogFieldID(MDSF_FILE_READONLY);
+        CatalogQuery query;
+        query.phrases.push_back(
+            std::make_shared<CDBQueryPhraseRec>(CDBQueryPhraseRec{.FieldName = std::to_string(field), .Operator = 1}));
+        return Find(query);
+    };
+    EXPECT_TRUE(Entry("a.jpg")->SetReadOnly(true));
+    EXPECT_THAT(findProtected(), ElementsAre("a.jpg"));
+    EXPECT_TRUE(Entry("a.jpg")->SetReadOnly(false));
+    EXPECT_THAT(findProtected(), ElementsAre());
+}
+
 TEST_F(CatalogTest, FollowsWhatOtherProgramsWriteIntoFilesAndTakeOut)
 {
     WritePicture("a.jpg");
