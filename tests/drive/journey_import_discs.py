@@ -66,6 +66,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     shot("discs-shelf")
     program.click_row("Forum 2.jpg")
+    program.find("Preview of the picture")
     program.keys("ctrl+4")
     program.wait_idle()
 

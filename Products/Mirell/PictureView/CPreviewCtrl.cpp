@@ -154,11 +154,11 @@ void CPreviewCtrl::LoadEntry()
         Q_EMIT ImageChanged();
         return;
     }
-    if (orv::IsFarFile(m_entry->GetPath()))
+    if (orv::IsFarFile(m_entry->GetPath()) || IsAway(*m_entry))
         return LoadSmallPicture();
 
     orv::ViewPage known;
-    if (m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showPreviewPlaceHolder || IsAway(*m_entry)) {
+    if (m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showPreviewPlaceHolder) {
         const QImage thumbnail = m_browser.GetFileListController()->FindThumbnail(m_entry);
         known.nativeSize = {m_entry->GetWidth().value_or(0), m_entry->GetHeight().value_or(0)};
         if (!thumbnail.isNull() && !known.nativeSize.isEmpty()) {
@@ -200,7 +200,7 @@ void CPreviewCtrl::ShowFilm()
 void CPreviewCtrl::OnPageChanged()
 {
     if (GetPage().error != 0 && GetPage().decoded.isEmpty())
-        m_view->hide(); // what is left of a damaged file, or of one whose drive is away, is shown
+        m_view->hide(); // what is left of a damaged file is shown
     Q_EMIT ImageChanged();
 }
 
