@@ -213,16 +213,23 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     words = run("pdftotext", printer.take(120), "-")
     assert "Dear printer" in words and "how are you" in words, words
 
-    # In View the frame that was drawn is printed.
-    program.click_row("photo1.jpg", double=True)
-    program.wait_title("photo1.jpg")
+    # In View what is seen is printed: the frame that was drawn on one of several pages, with automatic levels.
+    run("convert", "-size", "600x400", "pattern:checkerboard", "pattern:checkerboard", "-type", "TrueColor", summer / "pages.tif")
+    program.keys("F5")
+    program.click_row("pages.tif", double=True)
+    program.wait_title("pages.tif")
     program.wait_idle()
+    program.keys("a")
     program.drag({"x": 700, "y": 350}, {"x": 900, "y": 450}, lambda: program.places("Selection: 201 × 100"))
     program.keys("ctrl+p")
     program.wait_title("Print")
     shot("selection")
     pages = print_it()
-    near(ink(pages)[2:], (152.4, 152.4 * 100 / 201))
+    assert len(images(pages)) == 1, images(pages)
+    near(images(pages)[0], (152.4, 152.4 * 100 / 201), 3)
+    run("pdfimages", "-png", pages, pages.with_suffix(""))
+    assert run("convert", f"{pages.with_suffix('')}-000.png", "-format", "%[fx:minima] %[fx:maxima]", "info:") == "0 1"
+    program.keys("a")
     program.close()
 
     # The small viewer hands its picture over, and stays. A program that was started for a print alone ends with it.

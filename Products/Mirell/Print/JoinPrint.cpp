@@ -1,6 +1,9 @@
 // The commands of printing in Manage, View and Edit, and on the command line.
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
+#include "Common/RImage/Image.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
@@ -88,9 +91,43 @@ private:
         const DirEntryRefCountPtr current = Listing().GetCurrentFile();
         const auto* const view = dynamic_cast<const CImageViewWnd*>(m_host.SubMode().Canvas());
         const auto staying = Listing().Stay();
-        if (current)
-            PrintEntries(
-                CDirRefTable({current}), {.owner = &Frame(), .selection = view ? view->GetSelection() : QRect()});
+        if (!current)
+            return;
+        if (view && view->HasImage() && IsStillPicture(*current)
+            && (!view->GetSelection().isEmpty() || view->GetLens() == LensKind::AutoLevels
+                || m_host.SubMode().GetShownForNow()))
+            PrintWhatIsSeen(current, *view);
+        else
+            PrintEntries(CDirRefTable({current}), {.owner = &Frame()});
+    }
+
+    // Which no file has: a part, a snapshot, or a picture with automatic levels.
+    void PrintWhatIsSeen(const DirEntryRefCountPtr& entry, const CImageViewWnd& view)
+    {
+        PictureToPrint picture{.pixels = {}, .entry = entry};
+        const auto image = view.GetImage()->OpenAgain();
+        const auto read = [&, page = view.GetPage().page, part = view.GetSelection(),
+                              hasLevels = view.GetLens() == LensKind::AutoLevels](MP_Callbacks& progress) {
+            if (image->SetCurrentPage(page) != PlugInOk || !image->DecodeForSaving(progress.GetProgressCallback()))
+                return true;
+            picture.pixels = image->GetDisplayDIB();
+            picture.profile = image->GetColorProfile();
+            if (hasLevels)
+                picture.pixels = IP_AutoLevels(picture.pixels, {}, progress.GetProgressCallback());
+            CCropParams crop;
+            crop.m_cropRect = picture.pixels ? part & picture.pixels->GetRect() : QRect();
+            if (!crop.m_cropRect.isEmpty())
+                picture.pixels = CCrop().Apply(picture.pixels, crop);
+            return true;
+        };
+        if (CMirellMarqueeProgressDialog::Run(
+                &Frame(), {.title = Str(13354, "Print"), .text = Str(13391, "Preparing the pictures…"), .work = read})
+            != ORV_ProgressMarqueeResult::Succeeded)
+            return;
+        if (picture.pixels)
+            PrintJobInfo{.owner = &Frame()}.PrintImages({picture});
+        else
+            MirellMessageBox(&Frame(), image->GetErrorText());
     }
 };
 

@@ -9,7 +9,6 @@
 #include "Common/PImage/CDIBPtr.h"
 
 #include <QByteArray>
-#include <QRect>
 
 #include <vector>
 
@@ -29,7 +28,6 @@ struct PictureToPrint {
 struct PrintJobInfo {
     QWidget* owner = nullptr;
     PrintLaunch launch = PrintLaunch::Choose;
-    QRect selection = {};    // the part of the only picture that is printed, in its pixels; empty: all
     bool showsDialog = true; // without, it prints as the last time
 
     // False: nothing was printed.

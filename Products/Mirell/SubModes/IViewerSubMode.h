@@ -15,6 +15,10 @@
 class QKeyEvent;
 class QWidget;
 
+namespace orv {
+class Image;
+}
+
 // Why the picture that is open shall go.
 enum class LeaveReason {
     OtherPicture, // of the listing
@@ -54,6 +58,8 @@ public:
     virtual void ShowStatus() { } // the facts of the status bar are its own; now they may have changed
 
     [[nodiscard]] virtual orv::CDIBPtr GetPixels() const = 0; // as they are shown, maybe reduced
+    // A snapshot that is looked at. Null: the picture itself is shown.
+    [[nodiscard]] virtual std::shared_ptr<orv::Image> GetShownForNow() const { return nullptr; }
     [[nodiscard]] virtual QWidget* Canvas() = 0; // the window owns it from the first call; sub-modes may share one
 
 protected:

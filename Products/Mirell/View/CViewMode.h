@@ -39,9 +39,8 @@ public:
     [[nodiscard]] bool HasPages() const;
     [[nodiscard]] bool IsReadingAhead(const DirEntryRefCountPtr& entry) const { return m_readAhead.IsLoading(entry); }
     void ShowForNow(std::shared_ptr<orv::Image> image); // instead of the picture, until the person goes on
-    [[nodiscard]] std::shared_ptr<orv::Image> GetShownForNow() const; // null: the picture itself is shown
-    void ChooseRawRendering();                                        // the camera's, as far as people want it
-    void SetPlaying(std::optional<StepKind> kind); // the window goes on by itself in this order, or no more
+    void ChooseRawRendering();                          // the camera's, as far as people want it
+    void SetPlaying(std::optional<StepKind> kind);      // the window goes on by itself in this order, or no more
 
     bool CanOpen(const DirEntryRefCountPtr& /*entry*/) const override { return true; }
     void Enter(AppMode from, const orv::CDIBPtr& shown) override;
@@ -53,6 +52,7 @@ public:
     void ShowContextMenu(QPoint globalPosition) override;
     void ShowStatus() override;
     orv::CDIBPtr GetPixels() const override;
+    std::shared_ptr<orv::Image> GetShownForNow() const override;
     QWidget* Canvas() override;
 
     void OnLayoutChanged() override;

@@ -95,7 +95,6 @@ void CPrintDlg::LoadSettings()
     setup.page = m_store.LoadFullPage();
     setup.sheet = m_store.LoadSheet();
     setup.adjustments = IsForFiles() ? PrintAdjustments() : m_store.LoadAdjustments();
-    setup.selection = m_session.job.selection;
     setup.format
         = m_session.job.launch == PrintLaunch::Choose ? m_store.LoadFormat() : PrintFormat(m_session.job.launch);
     const RegKey key(RegRoot::User, m_store.GetKeyPath() + u"\\ColorManagement"_s);

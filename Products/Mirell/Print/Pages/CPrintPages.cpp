@@ -172,10 +172,6 @@ PrintItem CPrintPages::PlaceOnPage(const Place& place) const
         captionHeight = GetTextHeight({page.caption, m_setup.GetDotsPerInch()}, item.caption, m_room.width());
     }
     QSize size = image.GetSize(place.page);
-    if (const QRect part = m_setup.selection & QRect({}, size); !part.isEmpty()) {
-        item.source = part;
-        size = part.size();
-    }
     if (size.isEmpty())
         size = {3, 2}; // it can't be read: its place is shown
 
@@ -231,10 +227,6 @@ PrintItem CPrintPages::PlaceInGrid(const Place& place, int position) const
         = sheet.hasFrame ? QPoint(m_setup.ToUnits(sheet.xFrame), m_setup.ToUnits(sheet.yFrame)) : QPoint();
     item.box = QRect(item.cell.topLeft() + frame, QSize(m_columns.picture, m_rows.picture));
     QSize size = image.GetSize(place.page);
-    if (const QRect part = m_setup.selection & QRect({}, size); !part.isEmpty()) {
-        item.source = part;
-        size = part.size();
-    }
     const QSize fitted = FitInto(size.isEmpty() ? QSize(3, 2) : size, item.box.size(), false).size;
     item.picture = QRect(
         item.box.topLeft() + QPoint((item.box.width() - fitted.width()) / 2, (item.box.height() - fitted.height()) / 2),

@@ -14,7 +14,6 @@
 struct PrintItem {
     int image = 0, page = 0;     // of the picture
     QRect picture;               // where it lies
-    QRect source;                // the part of it, in its pixels; empty: all
     bool isTurned = false;       // to the right, by a quarter
     double cropX = 0, cropY = 0; // what is cut off at each side once it is turned, as a part of it
     QRect cell, box;             // of contact sheets: with its frame, and what the picture was fitted into

@@ -210,11 +210,6 @@ private:
     const bool m_hasMarks;
 };
 
-QRect GetSource(QSize fullSize, const PrintItem& item)
-{
-    return item.source.isEmpty() ? QRect({}, fullSize) : item.source;
-}
-
 } // namespace
 
 PrintGrounds LoadPrintGrounds(const ContactSheetSettings& sheet)
@@ -231,7 +226,7 @@ void PaintPrintPage(QPainter& painter, const CPrintPages& pages, const PrintPage
 
 QSize GetBoxForItem(QSize fullSize, const PrintItem& item, double pixelsPerUnit)
 {
-    const QSize source = GetSource(fullSize, item).size(), turned = item.isTurned ? source.transposed() : source;
+    const QSize turned = item.isTurned ? fullSize.transposed() : fullSize;
     const double x = item.picture.width() * pixelsPerUnit / (1 - 2 * item.cropX) / std::max(turned.width(), 1),
                  y = item.picture.height() * pixelsPerUnit / (1 - 2 * item.cropY) / std::max(turned.height(), 1);
     const double scale = std::max(x, y);
@@ -239,14 +234,11 @@ QSize GetBoxForItem(QSize fullSize, const PrintItem& item, double pixelsPerUnit)
         std::max(int(std::ceil(fullSize.width() * scale)), 1), std::max(int(std::ceil(fullSize.height() * scale)), 1)};
 }
 
-CDIBPtr CutForItem(const CDIBPtr& pixels, QSize fullSize, const PrintItem& item)
+CDIBPtr CutForItem(const CDIBPtr& pixels, const PrintItem& item)
 {
     if (!pixels)
         return {};
-    const QRect source = GetSource(fullSize, item);
-    const double x = double(pixels->GetWidth()) / std::max(fullSize.width(), 1),
-                 y = double(pixels->GetHeight()) / std::max(fullSize.height(), 1);
-    QRectF part(source.x() * x, source.y() * y, source.width() * x, source.height() * y);
+    QRectF part = pixels->GetRect();
     // The crop is that of the turned picture.
     const double cropX = item.isTurned ? item.cropY : item.cropX, cropY = item.isTurned ? item.cropX : item.cropY;
     part.adjust(part.width() * cropX, part.height() * cropY, -part.width() * cropX, -part.height() * cropY);

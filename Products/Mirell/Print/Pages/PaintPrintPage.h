@@ -22,7 +22,7 @@ void PaintPrintPage(QPainter& painter, const CPrintPages& pages, const PrintPage
     const PrintPictureSource& picture, PrintMarks marks = PrintMarks::None);
 
 // Of all the pixels of a picture's page those that the item shows, turned as it lies.
-[[nodiscard]] orv::CDIBPtr CutForItem(const orv::CDIBPtr& pixels, QSize fullSize, const PrintItem& item);
+[[nodiscard]] orv::CDIBPtr CutForItem(const orv::CDIBPtr& pixels, const PrintItem& item);
 // The size in which the whole page has to be decoded, so that the item's place gets so many pixels for each unit.
 [[nodiscard]] QSize GetBoxForItem(QSize fullSize, const PrintItem& item, double pixelsPerUnit);
 

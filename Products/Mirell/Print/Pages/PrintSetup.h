@@ -53,7 +53,6 @@ struct PrintSetup {
     int copies = 1, layoutCopies = 1; // of each picture
     QSizeF paper{8.27, 11.69};        // inches
     QMarginsF unreachable;            // where the printer can't print
-    QRect selection;                  // of the only picture; empty: all
 
     [[nodiscard]] bool IsSheet() const
     {

@@ -17,8 +17,7 @@ double GetScale(const CPrintPages& pages, QSize size)
 bool ShowsTheSame(const PrintItem& a, const PrintItem& b)
 {
     constexpr double Tiny = 1e-3;
-    return a.source == b.source && a.isTurned == b.isTurned && std::abs(a.cropX - b.cropX) < Tiny
-        && std::abs(a.cropY - b.cropY) < Tiny;
+    return a.isTurned == b.isTurned && std::abs(a.cropX - b.cropX) < Tiny && std::abs(a.cropY - b.cropY) < Tiny;
 }
 
 bool HasSameGrounds(const ContactSheetSettings& a, const ContactSheetSettings& b)
@@ -71,8 +70,7 @@ QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, do
         && picture.colours == colours)
         return picture.shown;
 
-    const QSize full = pages.Images()[size_t(item.image)]->GetSize(item.page);
-    CDIBPtr pixels = CutForItem(picture.draft.pixels, full, item);
+    CDIBPtr pixels = CutForItem(picture.draft.pixels, item);
     if (!pixels)
         return {};
     const double perUnit = std::min(double(pixels->GetWidth()) / std::max(item.picture.width(), 1), 4 * scale);

@@ -53,8 +53,8 @@ bool CPagePictures::MayTakeJpeg(const PrintItem& item) const
     const PrintSetup& setup = m_pages.Setup();
     return !setup.IsForFiles() && setup.colours.usesExif22 && setup.colours.mode == PrintColorMode::ByPrinter
         && setup.Common().netDpi == 0 && !setup.GetChanges().IsActive()
-        && !(setup.IsSheet() && (setup.sheet.hasBevel || setup.sheet.fadesEdges)) && item.source.isEmpty()
-        && !item.isTurned && item.cropX == 0 && item.cropY == 0;
+        && !(setup.IsSheet() && (setup.sheet.hasBevel || setup.sheet.fadesEdges)) && !item.isTurned && item.cropX == 0
+        && item.cropY == 0;
 }
 
 CPagePictures::Made CPagePictures::Make(const PrintItem& item) const
@@ -77,7 +77,7 @@ CPagePictures::Made CPagePictures::Make(const PrintItem& item) const
             return Adjust(pixels, setup.GetChanges(), dots);
         };
     const Result<CDIBPtr> pixels = image.GetPixels(order);
-    CDIBPtr cut = pixels ? CutForItem(*pixels, full, item) : CDIBPtr();
+    CDIBPtr cut = pixels ? CutForItem(*pixels, item) : CDIBPtr();
     if (cut && setup.Common().netDpi > 0) {
         const QSize exact = (QSizeF(item.picture.size()) * GetPixelsPerUnit()).toSize().expandedTo({1, 1});
         cut = IP_Resample(cut, exact, setup.Common().filter < 0 ? int(IPR_LANCZOS) : setup.Common().filter);

@@ -52,7 +52,7 @@ QImage Paint(const CPrintPages& pages, int number, double scale = 0.1)
     painter.scale(scale, scale);
     PaintPrintPage(painter, pages, pages.GetPage(number), {}, [&](const PrintItem& item) {
         const CPrintImage& image = *pages.Images()[size_t(item.image)];
-        return ToQImage(CutForItem(*image.GetPixels({}), image.GetSize(0), item));
+        return ToQImage(CutForItem(*image.GetPixels({}), item));
     });
     return paper;
 }
@@ -117,11 +117,6 @@ TEST(PrintPages, OfACroppedOrTurnedPictureTheRightPartIsSeen)
     paper = Paint(CPrintPages(setup, Pictures({{400, 600}})), 1); // its left half is above now
     EXPECT_EQ(paper.pixelColor(240, 80), QColor(Qt::blue));
     EXPECT_EQ(paper.pixelColor(240, 280), QColor(Qt::red));
-
-    setup = OnePage();
-    setup.selection = {600, 0, 600, 400};
-    paper = Paint(CPrintPages(setup, Pictures({{1200, 400}})), 1);
-    EXPECT_EQ(paper.pixelColor(70, 200), QColor(Qt::red));
 }
 
 TEST(PrintPages, ASheetTakesAsManyAsFit)
