@@ -67,6 +67,16 @@ bool PutInto(LayerContent& whole, const CDIBPtr& seen)
 
 } // namespace
 
+void LayerProperties::ScaleLengths(double factor)
+{
+    maskFeathering = qRound(maskFeathering * factor);
+    // A bevel's weight is its height.
+    for (float* const length : {&effects.innerGlow.blur, &effects.innerGlow.thickness, &effects.innerShadow.radius,
+             &effects.innerShadow.distance, &effects.bevel.weight, &effects.bevel.radius, &effects.outline.thickness,
+             &effects.outline.blur, &effects.blur.strength, &effects.dropShadow.radius, &effects.dropShadow.distance})
+        *length *= float(factor);
+}
+
 CEMLayer::CEMLayer()
     : m_id(NewId())
 {
@@ -112,7 +122,7 @@ CEMLayer CEMLayer::CreateScaledCopy(double scaleX, double scaleY) const
     }
     const QTransform scale = QTransform::fromScale(scaleX, scaleY);
     copy.SetTransform(scale.inverted() * GetTransform() * scale);
-    copy.m_properties.maskFeathering = qRound(m_properties.maskFeathering * scaleX);
+    copy.m_properties.ScaleLengths(scaleX);
     if (IsTextLayer()) {
         const auto text = m_properties.text->Clone();
         text->Resize(GetSize(), copy.GetSize());

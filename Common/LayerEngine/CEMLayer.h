@@ -35,6 +35,7 @@ struct LayerProperties {
     std::shared_ptr<const CTextLayerSettings> text;
     std::shared_ptr<const CAdjustmentLayerSettings> adjustment;
 
+    void ScaleLengths(double factor); // those of the mask and the effects, when the picture gets another size
     bool operator==(const LayerProperties&) const = default;
 };
 

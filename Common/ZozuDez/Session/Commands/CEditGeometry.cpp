@@ -47,14 +47,19 @@ std::vector<Piece> PiecesOf(EditState& state)
     return pieces;
 }
 
-void MoveTexts(DocumentState& document, const QTransform& geometry)
+// Texts, soft edges of masks and effects aren't made of pixels.
+void AdaptLayers(DocumentState& document, const QTransform& geometry)
 {
-    for (CEMLayer& layer : document.layers)
+    const double scale = std::sqrt(std::abs(geometry.determinant()));
+    for (CEMLayer& layer : document.layers) {
         if (layer.IsTextLayer()) {
             const auto text = layer.GetProperties().text->Clone();
             text->SetTransform(text->GetTransform() * geometry);
             layer.Properties().text = text;
         }
+        if (std::abs(scale - 1) > 0.001) // turns and crops leave lengths alone
+            layer.Properties().ScaleLengths(scale);
+    }
 }
 
 // Of a reduced copy as of the real picture. A filter that doesn't tell is taken to stretch it.
@@ -104,7 +109,7 @@ bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const Filter
         return false;
     state.document.canvasSize = *size;
     state.geometry = GeometryOf(run, info.fullSize, before, *size);
-    MoveTexts(state.document, state.geometry);
+    AdaptLayers(state.document, state.geometry);
     return true;
 }
 

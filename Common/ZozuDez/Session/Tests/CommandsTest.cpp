@@ -1,6 +1,9 @@
+#include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
+#include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Geometry/CExpandImage.h"
+#include "Common/PImage/Scaling.h"
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
@@ -110,6 +113,29 @@ TEST_F(CommandsTest, TheCanvasTakesEverythingAlong)
     Wait();
     EXPECT_EQ(host.errors.size(), 1);
     EXPECT_EQ(Document().GetCanvasSize(), QSize(64, 48));
+}
+
+TEST_F(CommandsTest, EffectsLookTheSameInASmallerPicture)
+{
+    const QSize full(256, 192), half = full / 2;
+    Open(MakePicture(full));
+    CLayerEffectStack effects;
+    effects.bevel = {.active = true};
+    effects.outline = {.active = true};
+    effects.dropShadow = {.active = true};
+    const CDIBPtr box = MakeClearPixels(full, FormatBGRA32);
+    IP_CopyRect(MakePicture(full), {60, 50, 100, 80}, box, {60, 50});
+    layers.InsertImageLayer({.image = box});
+    layers.SetLayerEffects(1, effects);
+    const QImage expected = ToQImage(IP_Resize(Flattened(), half, ResizeKind::Filtered));
+
+    EditState resized{.document = Document().GetState()};
+    const FilterRun run{.render = [&](const CDIBPtr& source, const FilterRenderInfo&) {
+        return IP_Resize(source, half, ResizeKind::Filtered);
+    }};
+    ASSERT_TRUE(ApplyFilterToAllLayers(resized, run, {.fullSize = full}));
+    EXPECT_LT(MeanDifference(ToQImage(FlattenDocument(resized.document)), expected), 4);
+    EXPECT_LT(MeanDifference(ToQImage(FlattenDocument(Document().CreateScaledCopy(half)->GetState())), expected), 4);
 }
 
 TEST_F(CommandsTest, CutAndPasteKeepThePlace)
