@@ -44,8 +44,8 @@ bool IsLayerCommandEnabled(LayerCommand command, const LayerCommandFacts& facts)
     case LayerCommand::SplitFrequencies:
         return isOne && !isHeld && layer->IsImageLayer() && document.editTarget == EditTarget::Image;
     case LayerCommand::AlignOrBlend:
-        return countSelected(isVisible) > 1 && countSelected(&CEMLayer::IsAdjustmentLayer) == 0
-            && !layer->IsTextLayer();
+        return countSelected([&](const CEMLayer& one) { return isVisible(one) && one.IsImageLayer(); }) > 1
+            && countSelected(&CEMLayer::IsAdjustmentLayer) == 0 && !layer->IsTextLayer();
     case LayerCommand::FocusStackOrHDR:
         return !isHeld && document.GetLayerCount() > 1;
     case LayerCommand::AddMask:

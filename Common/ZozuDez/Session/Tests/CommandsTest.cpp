@@ -59,6 +59,16 @@ TEST_F(CommandsTest, AnAdjustmentTakesTheSelectionAndCantBeTheLastLayer)
     EXPECT_EQ(Steps(), 2);
 }
 
+TEST_F(CommandsTest, OnlyPicturesAreAlignedOrBlended)
+{
+    layers.AddTextLayer(std::make_shared<CTextLayerSettings>(u"Hi"_s, 12));
+    layers.InsertImageLayer({.image = MakePicture()});
+    layers.SelectLayers({1, 2});
+    EXPECT_FALSE(Offers(LayerCommand::AlignOrBlend));
+    layers.SelectLayers({0, 1, 2});
+    EXPECT_TRUE(Offers(LayerCommand::AlignOrBlend));
+}
+
 TEST_F(CommandsTest, CombinesAMaskWithTheSelection)
 {
     session.Masks().MaskFromImage(0, MakeBox({0, 0, 30, 48})->GetMask());
