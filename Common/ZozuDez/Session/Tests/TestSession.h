@@ -29,10 +29,12 @@ struct TestHost : IHostAppCB {
     bool ConfirmRasterizeText() override { return agrees; }
     void AddImageFileAsLayer(const QString& path, int) override { addedFiles << path; }
     [[nodiscard]] QByteArray GetColorProfile() const override { return profile; }
+    [[nodiscard]] QString PickMetadataFields() override { return pickedFields; }
 
     std::function<void()> cancel; // the button, while there is progress
     QStringList errors, addedFiles;
     QByteArray profile;
+    QString pickedFields;
     bool agrees = true;
 };
 

@@ -117,6 +117,13 @@ TEST_F(Text, IsTypedFormattedAndUndoneOnThePicture)
     EXPECT_EQ(Document().GetLayerCount(), 1);
 }
 
+TEST_F(Text, TakesMetadataWithTheSpacesBetweenThem)
+{
+    host.pickedFields = u"<File:Name> <File:Size>"_s;
+    tool.InsertMetadataFields();
+    EXPECT_EQ(Written().GetSingleLineText(), host.pickedFields); // which stands for their values
+}
+
 TEST_F(Text, HandlesAndTheMoveToolScaleItsFont)
 {
     tool.SetLayerType(TextRenderType::Scaling);

@@ -90,9 +90,8 @@ void CTextTool::InsertText(const QString& text)
 
 void CTextTool::InsertMetadataFields()
 {
-    const QStringList tags
-        = m_session.GetHost().PickMetadataFields().split(QRegularExpression(u"[<>]"_s), Qt::SkipEmptyParts);
-    if (tags.isEmpty() || !GetView() || !m_session.History().PrepareStep())
+    const QString picked = m_session.GetHost().PickMetadataFields();
+    if (picked.isEmpty() || !GetView() || !m_session.History().PrepareStep())
         return;
     const QPointF middle = QRectF(GetView()->GetImageRect()).center();
     const bool isNew = !m_isEditing;
@@ -103,10 +102,14 @@ void CTextTool::InsertMetadataFields()
     if (m_isEditing) {
         EndTypingStep();
         RemoveSelection();
-        for (const QString& name : tags) {
-            const QString tag = u'<' + name + u'>';
-            m_pText->InsertField(m_caret++, {tag, m_session.GetHost().FormatMetadataText(tag)}, m_style.format);
-        }
+        static const QRegularExpression edge(u"(?=<)|(?<=>)"_s);
+        for (const QString& piece : picked.split(edge, Qt::SkipEmptyParts)) // a field, or what stands between two
+            if (piece.startsWith(u'<')) {
+                m_pText->InsertField(m_caret++, {piece, m_session.GetHost().FormatMetadataText(piece)}, m_style.format);
+            } else {
+                m_pText->InsertText(m_caret, piece, m_style.format);
+                m_caret += int(piece.size());
+            }
         m_pText->FitBoxToText();
         if (isNew)
             m_pText->SetTransform(QTransform::fromTranslate(middle.x(), middle.y()));
