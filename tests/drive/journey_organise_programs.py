@@ -119,6 +119,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")  # and what was typed about it is gone, too
     program.wait_title("For others")
     assert not [name for name in offered() if "Yours" in name]
+
+    # Some take one file alone, and say so.
+    entry = entries / "test-editor.desktop"
+    entry.write_text(entry.read_text().replace("%F", "%f"))
+    offered()
+    program.wait_idle()
+    program.keys("ctrl+a", "ctrl+alt+p")
+    program.find("“Test editor” opens only one file at a time.")
+    program.keys("Return")
+    program.click_row(first.name)
     editor.unlink()
     program.keys("ctrl+alt+p")
     program.find("“Test editor” can't be started.")

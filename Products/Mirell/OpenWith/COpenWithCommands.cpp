@@ -38,6 +38,10 @@ void Ask(CModeFrameWnd& frame, const QString& failure, const std::function<bool(
 
 void Open(CModeFrameWnd& frame, const DesktopProgram& program, const QStringList& paths)
 {
+    if (paths.size() > 1 && !program.TakesSeveral()) {
+        MirellMessageBox(&frame, Str(228117, "“%1” opens only one file at a time.").arg(program.name));
+        return;
+    }
     Ask(frame, Str(228113, "“%1” can't be started.").arg(program.name), [=] {
         QStringList files;
         for (const QString& path : paths)
@@ -134,7 +138,6 @@ void COpenWithCommands::CProgramKeys::Run(const QString& name)
     if (paths.isEmpty() || !service)
         return;
     const std::vector<DesktopProgram> programs = service->FindFor(paths);
-    if (const auto program = std::ranges::find(programs, name, &DesktopProgram::name);
-        program != programs.end() && (paths.size() == 1 || program->TakesSeveral()))
+    if (const auto program = std::ranges::find(programs, name, &DesktopProgram::name); program != programs.end())
         Open(m_commands.m_frame, *program, paths);
 }
