@@ -240,9 +240,15 @@ void CORVKeyboardCustomize::Remove()
 void CORVKeyboardCustomize::ResetAll()
 {
     const auto usual = ReadShortcuts(m_menu);
+    QList<QKeySequence> taken; // back from an action or a program that had got them
     for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
-        if (command.key() > 0)
+        if (command.key() > 0) {
             *command = usual.value(command.key());
+            taken += *command;
+        }
+    for (auto other = m_keys.begin(); other != m_keys.end(); ++other)
+        if (other.key() < 0)
+            other->removeIf([&](const QKeySequence& keys) { return taken.contains(keys); });
     ForEachItem(*m_list, [this](QTreeWidgetItem* item) { ShowKeys(item); });
     OnCurrentChanged();
 }

@@ -1,10 +1,12 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CNamedKeys.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -15,6 +17,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QPointer>
+#include <QPushButton>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -353,6 +356,22 @@ TEST(Frame, KeysGoFromCommandsToOtherProgramsAndBack)
     EXPECT_EQ(std::pair(copied, keys.started), std::pair(1, 1));
     press(true);
     EXPECT_EQ(std::pair(copied, keys.started), std::pair(2, 1));
+}
+
+TEST(Frame, ACommandThatGetsItsUsualKeysBackTakesThemFromOthers)
+{
+    SampleFrame frame;
+    CORVKeyboardCustomize page(frame.Actions(), 2);
+    QKeySequence kept("Ctrl+A");
+    const auto keep = [&kept](const QKeySequence& keys) {
+        kept = keys;
+        return true;
+    };
+    page.AddOthers("Other programs", {{"Editor", kept, keep}}, nullptr);
+    const auto buttons = page.findChildren<QPushButton*>();
+    (*std::ranges::find(buttons, orv::Str(119007, "Reset all keys"), &QPushButton::text))->click();
+    page.Apply();
+    EXPECT_EQ(kept, QKeySequence());
 }
 
 TEST(Frame, ManyPanesAllBecomeTabsAlsoBelow)
