@@ -359,10 +359,13 @@ void DescribeNature(const Sheet& sheet)
 
 void DescribeRetro(const Sheet& sheet)
 {
-    sheet.Add<COld, COldParams>(86, "Old").With({Slider("Age", Str(143082, "Age"), 0, 255).Default(70)});
-    sheet.Add<CColorize, CColorizeParams>(95, "Colorize")
-        .With({Slider("HuePer", Str(28088, "Hue"), 0, 100).Track(TrackGradient::Hue),
-            Slider("SatPer", Str(8165, "Saturation"), 0, 100)});
+    FilterDescription& old
+        = sheet.Add<COld, COldParams>(86, "Old").With({Slider("Age", Str(143082, "Age"), 0, 255).Default(70)});
+    old.info.needsColour = true;
+    FilterDescription& tint = sheet.Add<CColorize, CColorizeParams>(95, "Colorize")
+                                  .With({Slider("HuePer", Str(28088, "Hue"), 0, 100).Track(TrackGradient::Hue),
+                                      Slider("SatPer", Str(8165, "Saturation"), 0, 100)});
+    tint.info.needsColour = true;
     constexpr std::tuple<int, const char*, int> looks[]{{96, "OldHoliday", 2}, {97, "Childhood", 0},
         {98, "SunnyAfternoon", 3}, {99, "FadedMemory", 1}, {100, "OldSlide", 4}};
     for (const auto& [number, name, type] : looks)

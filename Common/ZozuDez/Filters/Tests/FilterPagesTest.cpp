@@ -410,8 +410,10 @@ TEST(FilterPages, AWatermarkThatWasUsedLatelyIsOfferedAgain)
 TEST(FilterPages, APageThatNeedsColourSaysSo)
 {
     PageTest test(TestSession::MakePicture({40, 30}, FormatGray8));
-    EXPECT_FALSE(test.session.Filters().BeginFilter(u"COLOR", 26));
-    EXPECT_EQ(test.host.errors.size(), 1);
+    for (const auto& [sheet, page] : {std::pair(u"COLOR", 26), std::pair(u"RETRO", 86), std::pair(u"RETRO", 95)}) {
+        EXPECT_FALSE(test.session.Filters().BeginFilter(sheet, page)) << page;
+        EXPECT_EQ(std::exchange(test.host.errors, {}).size(), 1);
+    }
 }
 
 TEST(FilterPages, DamagedSettingsAreTamedOrRefused)
