@@ -182,7 +182,7 @@ private:
         if (made == m_clicks.end())
             return;
         m_clicked.insert(event.event);
-        event.mods = made->mods; // Ctrl and Shift may be up or down again by now
+        event.mods = made->mods;   // Ctrl and Shift may be up or down again by now
         event.event = made->event; // not the menu that an earlier one closes
         event.event_x = made->event_x;
         event.event_y = made->event_y;
@@ -390,10 +390,14 @@ private:
                 Repeat(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
             return true;
         }
-        const bool isRelease = event->type() == QEvent::KeyRelease;
-        if (isOffer) // lists close when a key is offered: that one is theirs
-            m_isBehindMenu = IsClosedMenu(*receiver);
-        if ((isOffer || isRelease || (isPress && m_isBehindMenu)) && IsClosedMenu(*receiver)) {
+        if ((isOffer || isPress) && receiver->isWindowType()) {
+            const bool wasForMenu = std::exchange(m_isForMenu, QApplication::activePopupWidget() != nullptr);
+            if (isPress && wasForMenu && !m_isForMenu) { // lists close when a key is offered: that one was theirs
+                event->accept();
+                return true;
+            }
+        }
+        if ((isOffer || isPress || event->type() == QEvent::KeyRelease) && IsClosedMenu(*receiver)) {
             event->accept();
             if (!isOffer) {
                 Hold(static_cast<QKeyEvent*>(event)->timestamp(), *event);
@@ -456,8 +460,8 @@ private:
             } else if (QWindow* const window = GetActive()) {
                 const auto& key = static_cast<QKeyEvent&>(*event);
                 const QScopedValueRollback late(s_lateKey, &key);
-                qt_handleKeyEvent(window, key.type(), key.key(), key.modifiers(), key.text(), key.isAutoRepeat(),
-                    static_cast<ushort>(key.count()));
+                qt_handleKeyEvent(window, key.type(), key.key(), key.QInputEvent::modifiers(), key.text(),
+                    key.isAutoRepeat(), static_cast<ushort>(key.count()));
             }
         }
     }
@@ -478,7 +482,7 @@ private:
     Time m_replayed = 0;                  // up to then, clicks that come are others' doubles
     bool m_isMade = false;                // the next event
     bool m_isTyping = false;
-    bool m_isBehindMenu = false; // the key that was offered last
+    bool m_isForMenu = false; // the key that was offered last
 };
 
 } // namespace

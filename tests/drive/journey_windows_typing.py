@@ -82,6 +82,17 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "All")
     program.click_row(names[0])
 
+    # Enter that chooses from a list doesn't answer the dialog, too.
+    program.keys("alt+o")
+    program.wait_title("Options")
+    program.click("The folder tree shows")
+    program.keys("Escape")
+    type_ahead("alt+Down", "Return", sleeper=program.process)
+    program.wait_idle()
+    assert program.title() == "Options", program.title()
+    program.keys("Escape")
+    program.wait_title("Trip")
+
     # The name of a folder that is still being made.
     type_ahead("ctrl+shift+n", *"Rome", "Return", sleeper=program.process)
     wait_for((desktop.home / "Pictures/Trip/Rome").is_dir, "the folder's name")
