@@ -130,7 +130,7 @@ public:
         if (!DrawInstruction(surface, *MakeDrawing(before->GetSize()), around, state.GetProgress()))
             return false;
         state.Document().SetLayerImage(
-            surface.GetResult(), state.GetTargetIndex(), state.Document().GetEditTarget(), false);
+            surface.GetResult(), state.GetTargetIndex(), state.GetState().GetTarget(), false);
         return true;
     }
 

@@ -55,8 +55,9 @@ void CToolPreview::Render()
     PaintInstruction(*patch, toScaled * QTransform::fromTranslate(-part.left(), -part.top()), size, *m_pShown,
         m_selection.IsEmpty() ? CDIBPtr() : CutPart(m_selection.GetScaled(scaled), part));
 
-    m_layerId = document.GetSelectedLayer()->GetId();
-    m_target = document.GetEditTarget();
+    const std::optional<CEMLayer> layer = document.GetSelectedLayer();
+    m_layerId = layer->GetId();
+    m_target = layer->IsEditingMask() ? EditTarget::Mask : EditTarget::Image; // an adjustment has nothing else
     document.SetLayerProcessedImage(
         patch, document.GetSelectedLayerIndex(), m_target, toScaled.inverted().mapRect(QRectF(part)).toRect());
 }

@@ -90,13 +90,22 @@ TEST(Shapes, ShiftMakesASquareWithSharpEdgesAndEscapeLeavesNothing)
     EXPECT_EQ(test.Steps(), 1);
 }
 
-TEST(Shapes, AFillGoesIntoTheMaskOfAnAdjustmentAlsoAfterTheLayerAboveIsDeleted)
+TEST(Shapes, GoIntoTheMaskOfAnAdjustmentAlsoAfterTheLayerAboveIsDeleted)
 {
     TestTools test;
     CEditLayers& layers = test.session.Layers();
     layers.AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
     layers.AddEmptyLayer();
     layers.DeleteSelectedLayers();
+    test.Choose(EditToolId::Rectangle);
+    test.Press({100, 100});
+    test.Move({160, 150});
+    test.Wait();
+    QApplication::processEvents();
+    const CDIBPtr seen = test.Previewed();
+    test.Release({160, 150});
+    EXPECT_LE(LargestDifference(test.Flattened(), seen), 1);
+
     test.Choose(EditToolId::Fill);
     test.Click({10, 10});
     test.Wait();
