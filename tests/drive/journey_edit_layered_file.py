@@ -46,3 +46,14 @@ with Desktop(sys.argv[1]) as desktop:
     assert pixels in after, "the layers aren't as they were"
     desktop.run(imgtool, "flatten", layered, desktop.folder / "flat.png")
     assert desktop.run("convert", desktop.folder / "flat.png", "-format", "%wx%h %[pixel:p{9,9}]", "info:") == "1500x1000 srgb(120,0,80)"
+
+    # A guide is a change, too.
+    program.click_row("Poster.orvc", double=True)
+    program.wait_title("Poster.orvc")
+    program.keys("ctrl+e")
+    program.wait_idle()
+    program.keys("ctrl+r")
+    program.drag_once(program.find("Top ruler"), program.find("Picture"), None)
+    program.keys("ctrl+s")
+    wait_for(lambda: layered.read_bytes() != after, "the guide in the file")
+    program.close()

@@ -67,6 +67,7 @@ void CEditHost::Open(LoadedPicture picture)
 {
     m_source = std::move(picture.source);
     m_source.pixelsPerMetre = GetPixelsPerMetre(picture.document);
+    m_source.guides = picture.document.guidelines;
     m_session.Open(std::move(picture.document));
     m_session.Document()->SetAuxiliaryImage(picture.pixels);
     Q_EMIT DocumentReplaced();

@@ -128,6 +128,7 @@ bool CEditSaving::HasUnsavedWork() const
     const IEditFilter* filter = session.Filters().GetFilter();
     return m_edit.HasDocument()
         && (session.History().IsModified() || session.Tools().HasPendingChange()
+            || (m_edit.Source().IsLayered() && session.Document()->GetGuidelines() != m_edit.Source().guides)
             || (filter && !filter->GetTraits().opensOtherFilters && filter->HasChanges()));
 }
 
@@ -299,12 +300,18 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, const EditS
         m_edit.Source() = after;
         m_written = after.file;
         if (after.IsLayered() || !HasLayers(*params.document)) // else they are still in no file
-            m_edit.Session().History().MarkSaved(pictureId);
+            MarkSaved(pictureId, *params.document);
     }
     if (kind != Kind::Copy && saved != before)
         Listing().Adopt(saved);
     AnnounceSavedPicture(m_host, before, saved, params.keepCatalogData);
     Frame().StatusBar()->ShowNotice(Str(129015, "“%1” is saved.").arg(saved->GetDisplayName()));
+}
+
+void CEditSaving::MarkSaved(uint64_t pictureId, const DocumentState& document)
+{
+    m_edit.Session().History().MarkSaved(pictureId);
+    m_edit.Source().guides = document.guidelines; // which no step of the history tells about
 }
 
 // ---- Leaving
@@ -377,7 +384,7 @@ void CEditSaving::Rescue()
             continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
-            return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetPictureId());
+            return MarkSaved(m_edit.Session().History().GetPictureId(), document);
     }
     qWarning("unsaved work could be written nowhere");
 }

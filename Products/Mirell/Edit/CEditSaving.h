@@ -12,8 +12,9 @@ struct EditSource;
 class QSessionManager;
 
 namespace orv {
+struct DocumentState;
 struct SaveAsParams;
-}
+} // namespace orv
 
 class CEditSaving final : public CViewerFeature {
 public:
@@ -38,6 +39,7 @@ private:
     [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
     void AfterSaving(Kind kind, const orv::SaveAsParams& params, const EditSource& after,
         const DirEntryRefCountPtr& saved, uint64_t pictureId);
+    void MarkSaved(uint64_t pictureId, const orv::DocumentState& document);
     enum class Trial { First, Second };
     void AskToSave(std::function<void(bool agrees)> answer, Trial trial = Trial::First);
     void Rescue();

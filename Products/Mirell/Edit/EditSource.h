@@ -27,6 +27,7 @@ struct EditSource {
     CRunDrives drives;                      // on which it lay then, see FoldersFor
     QByteArray saveOptions;                 // that a person chose for it, like its quality; empty: the usual ones
     bool turnsWhite = false;                // the person knows that the file has no transparency
+    std::vector<orv::Guideline> guides;     // that its layered file has
 
     [[nodiscard]] bool IsLayered() const;
     [[nodiscard]] bool IsStill(const orv::FileInfo& now) const { return file && file->IsStill(now); }
