@@ -131,6 +131,13 @@ void CZoomSlider::Step(int direction)
         Q_EMIT ZoomChanged(GetZoom());
 }
 
+void CZoomSlider::keyPressEvent(QKeyEvent* event) // what the list leaves over
+{
+    if (event->key() == Qt::Key_Escape)
+        ShowZoom(); // takes the typing back
+    QWidget::keyPressEvent(event);
+}
+
 void CZoomSlider::TakeTyped(const QString& text)
 {
     const double before = GetZoom();

@@ -32,6 +32,9 @@ public:
 Q_SIGNALS:
     void ZoomChanged(double percent);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void Step(int direction);
     void TakeTyped(const QString& text);

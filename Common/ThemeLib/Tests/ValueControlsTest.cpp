@@ -73,6 +73,11 @@ TEST(ZoomSlider, TakesTheNumberThatIsTyped)
     QTest::keyClicks(number, u"250"_s);
     QCoreApplication::sendEvent(number, &leave);
     EXPECT_EQ(zoom.GetZoom(), 250);
+    number->selectAll();
+    QTest::keyClicks(number, u"400"_s);
+    QTest::keyClick(number, Qt::Key_Escape);
+    QCoreApplication::sendEvent(number, &leave);
+    EXPECT_EQ(zoom.GetZoom(), 250);
 }
 
 TEST(StaticCustomWordWrap, BreaksPathsBehindTheirSlashes)
