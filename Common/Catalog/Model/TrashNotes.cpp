@@ -140,6 +140,8 @@ std::optional<QJsonArray> ReadFaces(const CDatabaseAccess& database, int64_t ass
         return {};
     QJsonArray own;
     for (const CDBFaceRec& face : faces) {
+        if (!face.ISMANUAL && face.DESC_ID == 0) // its descriptor was lost, and its name with that
+            continue;
         QString name;
         FaceAssignment state = FaceAssignment::NotAutomatic;
         double distance = 0;

@@ -100,6 +100,9 @@ TEST_F(PeopleTest, WhoWasNamedIsKnownWhenThePictureComesBackFromTheTrash)
 {
     const int64_t found = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
     AddFace("a.jpg", MakeDescriptor(2), 0.6); // a search finds it again
+    std::vector<CDBDetectedFaceRec> bare(1);  // as it may come with another catalog
+    bare[0].ASSET_ID = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    ASSERT_TRUE(catalog->Do(Request::AddDetectedFaces, bare));
     CPersonDataManager& persons = people->Persons();
     const FaceID drawn = people->Faces().AddManualFace(Entry("a.jpg"), {0.1, 0.1, 0.2, 0.2}, 0, {});
     ASSERT_TRUE(persons.AssignPersonToFace(found, {}, persons.FindOrAddPerson(u"Anna"_s)));
