@@ -8,6 +8,7 @@
 
 #include <QVBoxLayout>
 
+#include <algorithm>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -150,6 +151,11 @@ std::vector<FieldEdit> CPropsGroupContainer::GetEdits() const
                 edits.back().isOfPair = m_mirrored.contains(row->GetTag());
             }
     AddPairedFields(edits);
+    // Whoever fills in a preset whose date is in no row doesn't see that all pictures would be taken in one moment.
+    std::erase_if(edits, [this](const FieldEdit& edit) {
+        return edit.isOfPair && edit.time
+            && std::ranges::count(m_withoutRow, GetPairedField(edit.tag), &FieldEdit::tag) > 0;
+    });
     return edits;
 }
 

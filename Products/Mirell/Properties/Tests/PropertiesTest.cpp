@@ -760,11 +760,16 @@ TEST_F(Properties, APresetWithADateLeavesAloneWhenEachPictureWasTaken)
             preset.values[i].isDated = true;
         else if (tag == MDSF_IPTC_COPYRIGHTNOTICE)
             preset.values[i].text = u"Anna"_s;
-    std::vector<METADATA_TAG> changed;
-    for (const FieldEdit& edit : MakeWholePresetEdits(preset, m_dataManager))
-        changed.push_back(edit.tag);
-    EXPECT_THAT(changed,
-        testing::UnorderedElementsAre(MDSF_IPTC_DATETIMECREATED, MDSF_IPTC_COPYRIGHTNOTICE, MDSF_EXIF_COPYRIGHT));
+    CPropsGroupContainer page(m_dataManager);
+    page.SetFields({MDSF_EXIF_DATETIMEORIGINAL}, u"Test"_s);
+    page.TakeEdits(MakePresetEdits(preset, m_dataManager));
+    for (const auto& edits : {MakeWholePresetEdits(preset, m_dataManager), page.GetEdits()}) {
+        std::vector<METADATA_TAG> changed;
+        for (const FieldEdit& edit : edits)
+            changed.push_back(edit.tag);
+        EXPECT_THAT(changed,
+            testing::UnorderedElementsAre(MDSF_IPTC_DATETIMECREATED, MDSF_IPTC_COPYRIGHTNOTICE, MDSF_EXIF_COPYRIGHT));
+    }
 }
 
 TEST_F(Properties, WhoClearsTheCamerasTextKeepsTheCaptions)
