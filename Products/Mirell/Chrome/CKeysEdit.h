@@ -20,9 +20,12 @@ protected:
             return clear();
         QKeySequenceEdit::keyPressEvent(event);
         if (!keySequence().isEmpty()) {
-            // Shift belongs to a sign that needs it: Ctrl++ is the same key on every keyboard.
+            // Shift belongs to a sign that needs it: Ctrl++ is the same key on every keyboard. Ctrl+Shift+5 isn't
+            // Ctrl+%, which no category could have.
+            const int below = keySequence()[0].key();
+            const bool isAboveDigit = below != key && below >= Qt::Key_0 && below <= Qt::Key_9;
             const QChar sign = key < 0x10000 ? QChar(key) : QChar();
-            const bool isSign = sign.isPrint() && !sign.isLetter() && !sign.isSpace();
+            const bool isSign = sign.isPrint() && !sign.isLetter() && !sign.isSpace() && !isAboveDigit;
             const QKeySequence pressed = isSign && event->modifiers() & Qt::ShiftModifier
                 ? QKeySequence(int(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) | key)
                 : keySequence();
