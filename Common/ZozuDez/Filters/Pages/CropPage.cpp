@@ -116,6 +116,7 @@ QWidget* MakeRatios(Page& page)
                 = sides.width() == sides.height() ? Str(26656, "Square") : NameCropRatio(sides, QChar(u'×'));
             if (list->findText(name) < 0)
                 list->addItem(name, value);
+            return list->findText(name);
         };
         for (int number = Custom; const QSize sides : Ratios)
             add(sides, ++number);
@@ -123,10 +124,8 @@ QWidget* MakeRatios(Page& page)
             add(own, own);
         const FilterValues& values = page.Values();
         const QSize sides(values.Int("RatioWidth"), values.Int("RatioHeight"));
-        if (values.Int("Proportion") == Custom)
-            add(sides, sides);
         list->setCurrentIndex(
-            list->findData(values.Int("Proportion") == Custom ? QVariant(sides) : values.Int("Proportion")));
+            values.Int("Proportion") == Custom ? add(sides, sides) : list->findData(values.Int("Proportion")));
         list->insertSeparator(list->count());
         list->addItem(Str(301082, "Own ratio…"));
         if (!GetOwnCropRatios().empty())

@@ -292,6 +292,15 @@ TEST(FilterPages, CropAndStraightenFollowTheMouse)
     EXPECT_TRUE(IP_IsOpaque(IP_ConvertToAlphaFormat(test.Flattened()))); // no empty corner is left
 }
 
+TEST(FilterPages, ACropShowsAnOwnRatioAsTheOneThatTheListHas)
+{
+    PageTest test;
+    CSliderTabFilterPage& crop = test.Open("Crop");
+    crop.Change(crop.Edited().Set("Proportion", 2.0).Set("RatioWidth", 3.0).Set("RatioHeight", 2.0));
+    const auto lists = crop.findChildren<QComboBox*>();
+    EXPECT_TRUE(std::ranges::any_of(lists, [](QComboBox* list) { return list->currentText() == u"3 × 2"_s; }));
+}
+
 TEST(FilterPages, ATextStaysATextWhenThePictureIsCropped)
 {
     PageTest test;
