@@ -123,12 +123,12 @@ void TimeDrags(TestEditView& test)
 {
     using enum BrushKind;
     for (const BrushKind kind : {Paint, Eraser, Dodge, Blur, Clone}) {
-        Choose(test, PageBrushTool, {.NibWidth = 200, .FeatheringRadius = 40, .BrushKind = kind, .Amount = 30});
+        Choose(test, PageBrushTool, {.NibWidth = 200, .Feathering = 7, .BrushKind = kind, .Amount = 30});
         if (kind == Clone)
             test.Click(Middle, {}, Qt::RightButton);
         TimeDrag(test, qPrintable(GetBrushName(kind)));
     }
-    Choose(test, int(EditToolId::SelectionBrush), {.NibWidth = 200, .FeatheringRadius = 40, .BrushKind = Mask});
+    Choose(test, int(EditToolId::SelectionBrush), {.NibWidth = 200, .Feathering = 7, .BrushKind = Mask});
     TimeDrag(test, "Selection brush");
     test.session.History().Revert();
     test.Wait();
@@ -150,7 +150,7 @@ void TimeWholeSteps(TestEditView& test)
         test.session.History().Undo();
         test.Wait();
     };
-    Choose(test, PageBrushTool, {.NibWidth = 900, .FeatheringRadius = 200, .BrushKind = BrushKind::Paint});
+    Choose(test, PageBrushTool, {.NibWidth = 900, .Feathering = 7, .BrushKind = BrushKind::Paint});
     time("A stroke of 5000 pixels, 900 wide", [&] { test.Drag({500, 2000}, {5500, 2000}); });
     Choose(test, int(EditToolId::Fill), {.Threshold = 255});
     time("Filling all", [&] {

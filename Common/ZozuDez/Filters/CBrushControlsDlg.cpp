@@ -72,8 +72,7 @@ CBrushControlsDlg::CBrushControlsDlg(CEditMgr& session)
         Str(26393, "Size"), 1, PageBrushTool,
         [](CDrawingTool& tool) { return qRound(100.0 * tool.GetDrawingOptions().NibWidth / tool.GetMaxNibWidth()); },
         [](CDrawingTool& tool, int percent) { tool.SetNibWidth(qRound(percent / 100.0 * tool.GetMaxNibWidth())); });
-    AddSlider(Str(26957, "Feathering"), 0, PageBrushTool, &CDrawingTool::GetFeatheringPercent,
-        &CDrawingTool::SetFeatheringPercent);
+    option(Str(26957, "Feathering"), 0, PageBrushTool, &DrawingOptions::Feathering);
     option(Str(26301, "Pressure"), 1, PageBrushTool, &DrawingOptions::Pressure);
     AddKeepTo(option(Str(28078, "Sensitivity"), 1, PageBrushTool, &DrawingOptions::SmartSensitivity));
     option(Str(26957, "Feathering"), 0, RadialMaskTool, &DrawingOptions::RealFeatheringRadius);
@@ -156,9 +155,10 @@ void CBrushControlsDlg::TakeKeptBrush(CDrawingTool& tool)
         return int(std::min(key.GetDWORD(name, uint32_t(standard)), 100U));
     };
     tool.ChangeOptions([&](DrawingOptions& options) {
-        options = {.BrushKind = BrushKind::Mask, .Pressure = std::max(kept(u"Pressure"_s, 100), 1)};
+        options = {.Feathering = kept(u"Feathering"_s, 25),
+            .BrushKind = BrushKind::Mask,
+            .Pressure = std::max(kept(u"Pressure"_s, 100), 1)};
     });
-    tool.SetFeatheringPercent(kept(u"Feathering"_s, 25));
     tool.SetNibWidth(kept(u"Nib width"_s, 33) * tool.GetMaxNibWidth() / 100);
 }
 
@@ -170,7 +170,7 @@ void CBrushControlsDlg::KeepBrush()
     const RegKey key = BrushingKey();
     const int width = qRound(100.0 * tool->GetDrawingOptions().NibWidth / tool->GetMaxNibWidth());
     key.SetDWORD(u"Nib width"_s, uint32_t(std::max(width, 1)));
-    key.SetDWORD(u"Feathering"_s, uint32_t(tool->GetFeatheringPercent()));
+    key.SetDWORD(u"Feathering"_s, uint32_t(tool->GetDrawingOptions().Feathering));
     key.SetDWORD(u"Pressure"_s, uint32_t(tool->GetDrawingOptions().Pressure));
 }
 

@@ -39,17 +39,16 @@ void UseBrush(Page& page, SetOptions set)
     page.Follow(brush, [=, &page] {
         const QScopedValueRollback setting(*isSetting, true);
         brush->ChangeOptions([&](DrawingOptions& options) {
-            options = {};
+            options = {.Feathering = page.Values().Int("FeatheringRadius")};
             set(options, page.Values());
         });
-        brush->SetFeatheringPercent(page.Values().Int("FeatheringRadius"));
         brush->SetNibWidth(qRound(page.Values()["NibWidth"] / 100 * brush->GetMaxNibWidth()));
     });
     QObject::connect(brush, &CDrawingTool::OptionsChanged, &page, [=, &page] { // by the wheel
         if (!*isSetting)
             page.Change(page.Edited()
                             .Set("NibWidth", 100.0 * brush->GetDrawingOptions().NibWidth / brush->GetMaxNibWidth())
-                            .Set("FeatheringRadius", double(brush->GetFeatheringPercent())));
+                            .Set("FeatheringRadius", double(brush->GetDrawingOptions().Feathering)));
     });
 }
 

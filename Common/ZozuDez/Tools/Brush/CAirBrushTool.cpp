@@ -110,7 +110,8 @@ void CAirBrushTool::ShowBrush()
     if (!GetView())
         return;
     const DrawingOptions& options = GetDrawingOptions();
-    BrushCursor cursor{.size = double(options.NibWidth), .softEdge = double(options.FeatheringRadius), .toSource = {}};
+    BrushCursor cursor{
+        .size = double(options.NibWidth), .softEdge = double(options.GetFeatheringRadius()), .toSource = {}};
     if (IsRepairBrush(Kind()) && m_source && m_anchor) {
         cursor.toSource = *m_source - *m_anchor;
         cursor.previewsSource = m_showsSource;
@@ -144,7 +145,7 @@ int CAirBrushTool::GetSpacing() const
     const bool isFree = !IsEffectBrush(Kind()) && Kind() != BrushKind::Mask && Kind() != BrushKind::DevelopClone
         && Kind() != BrushKind::DevelopHeal && options.SmartType == DrawingOptions::s_notSmart;
     if (isFree && options.UseAutoSpacing)
-        return GetAutoSpacing(options.NibWidth, options.FeatheringRadius);
+        return GetAutoSpacing(options.NibWidth, options.GetFeatheringRadius());
     return std::max(int((isFree ? options.Spacing : 25) / 100.0 * options.NibWidth + 0.5), 1);
 }
 
@@ -163,7 +164,7 @@ std::optional<QPoint> CAirBrushTool::NearestWithSource(QPoint place) const
     if (!IsDevelopRepairBrush(Kind()))
         return place;
     const DrawingOptions& options = GetDrawingOptions();
-    const int reach = (options.NibWidth + 1) / 2 + (options.FeatheringRadius + 1) / 2;
+    const int reach = (options.NibWidth + 1) / 2 + (options.GetFeatheringRadius() + 1) / 2;
     const QRect room
         = QRect({}, GetView()->GetImageSize()).adjusted(reach, reach, -reach, -reach).translated(*m_anchor - *m_source);
     if (room.isEmpty())
@@ -185,7 +186,7 @@ std::shared_ptr<CAirbrushInstructions> CAirBrushTool::MakeInstruction(
     }
     stroke->ToolNumber = int(Kind());
     stroke->Size = float(options.NibWidth) / float(size.width() + size.height());
-    stroke->Feather = float(options.FeatheringRadius) / float(options.NibWidth);
+    stroke->Feather = float(options.GetFeatheringRadius()) / float(options.NibWidth);
     stroke->Colour = GetStrokeColour(button);
     stroke->BlendMode = options.BlendMode;
     stroke->Level = options.Opacity;

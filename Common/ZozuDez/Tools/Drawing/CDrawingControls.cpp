@@ -88,10 +88,7 @@ void CDrawingControls::AddWidth(const QString& caption)
 
 void CDrawingControls::AddFeathering()
 {
-    const QString caption = Str(219002, "Feather");
-    auto* slider = MakeBarSlider(caption, 0, 100, 17, [this](int percent) { m_tool.SetFeatheringPercent(percent); });
-    Add(caption, slider);
-    Follow([this, slider](const DrawingOptions&) { Show(*slider, m_tool.GetFeatheringPercent()); });
+    AddSlider(Str(219002, "Feather"), &DrawingOptions::Feathering, 0, 100, 17);
 }
 
 CMirellSpinControlAndSlider* CDrawingControls::MakeOptionSlider(

@@ -26,16 +26,6 @@ int MaxNibWidthFor(QSize picture)
     return picture.isEmpty() ? 100 : std::max(int(std::hypot(picture.width(), picture.height())) / 8, 1);
 }
 
-int FeatheringRadius(int width, int percent)
-{
-    return width * percent * 3 / 100;
-}
-
-int FeatheringPercent(const DrawingOptions& options)
-{
-    return std::min(int(options.FeatheringRadius * 100.0 / (3 * options.NibWidth) + 0.5), 100);
-}
-
 void OfferToRasterize(CEditDIBView& view, uint64_t layerId)
 {
     const QPointer<CEditDIBView> alive(&view);
@@ -58,8 +48,6 @@ CDrawingTool::CDrawingTool(CEditMgr& session, EditToolId id, const DrawingOption
 {
     LoadDrawingToolSettings(m_options, id, m_maxNibWidth);
     m_options.NibWidth = std::min(m_options.NibWidth, m_maxNibWidth);
-    m_options.FeatheringRadius = std::min(m_options.FeatheringRadius, 3 * m_options.NibWidth);
-    m_featheringPercent = FeatheringPercent(m_options);
     m_saving.setSingleShot(true);
     connect(&m_saving, &QTimer::timeout, this, &CDrawingTool::SaveOptions);
     connect(session.Document().get(), &CEMMultiLayerManager::Changed, this, &CDrawingTool::FollowPictureSize);
@@ -89,8 +77,7 @@ void CDrawingTool::ChangeOptions(const std::function<void(DrawingOptions&)>& cha
 {
     change(m_options);
     m_options.NibWidth = std::max(m_options.NibWidth, 1);
-    if (m_options.FeatheringRadius != FeatheringRadius(m_options.NibWidth, m_featheringPercent))
-        m_featheringPercent = FeatheringPercent(m_options);
+    m_options.Feathering = std::clamp(m_options.Feathering, 0, 100);
     m_saving.start(500); // not for each step of a slider
     OnOptionChanged();
     Q_EMIT OptionsChanged();
@@ -98,16 +85,7 @@ void CDrawingTool::ChangeOptions(const std::function<void(DrawingOptions&)>& cha
 
 void CDrawingTool::SetNibWidth(int pixels)
 {
-    ChangeOptions([&](DrawingOptions& options) {
-        options.NibWidth = std::clamp(pixels, 1, m_maxNibWidth);
-        options.FeatheringRadius = FeatheringRadius(options.NibWidth, m_featheringPercent);
-    });
-}
-
-void CDrawingTool::SetFeatheringPercent(int percent)
-{
-    m_featheringPercent = std::clamp(percent, 0, 100);
-    SetNibWidth(m_options.NibWidth);
+    ChangeOptions([&](DrawingOptions& options) { options.NibWidth = std::clamp(pixels, 1, m_maxNibWidth); });
 }
 
 bool CDrawingTool::StepNib(const ToolMouse& mouse, int delta)
@@ -120,7 +98,7 @@ bool CDrawingTool::StepNib(const ToolMouse& mouse, int delta)
     const int notches = m_wheel / 120;
     m_wheel -= notches * 120;
     if (notches && mouse.HasShift())
-        SetFeatheringPercent(m_featheringPercent + notches);
+        ChangeOptions([&](DrawingOptions& options) { options.Feathering += notches; });
     else if (notches)
         SetNibWidth(m_options.NibWidth + notches * std::max(int(m_maxNibWidth * 0.015), 1));
     return true;

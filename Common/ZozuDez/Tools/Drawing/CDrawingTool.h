@@ -32,9 +32,7 @@ public:
     [[nodiscard]] const DrawingOptions& GetDrawingOptions() const { return m_options; }
     void ChangeOptions(const std::function<void(DrawingOptions&)>& change);
     [[nodiscard]] int GetMaxNibWidth() const { return m_maxNibWidth; }
-    void SetNibWidth(int pixels);                                                  // the soft edge grows with it
-    [[nodiscard]] int GetFeatheringPercent() const { return m_featheringPercent; } // of three widths
-    void SetFeatheringPercent(int percent);
+    void SetNibWidth(int pixels);
 
     [[nodiscard]] std::optional<QCursor> GetCursor(const ToolMouse&) const override { return Qt::CrossCursor; }
     // Escape takes back what is being drawn.
@@ -66,7 +64,7 @@ private:
     CEditMgr& m_session;
     const EditToolId m_id;
     DrawingOptions m_options;
-    int m_maxNibWidth = 100, m_featheringPercent = 0;
+    int m_maxNibWidth = 100;
     int m_wheel = 0; // what is left of the last turn
     QTimer m_saving;
 };

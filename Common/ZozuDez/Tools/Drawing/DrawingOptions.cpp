@@ -44,7 +44,7 @@ void ForEachParameter(DrawingOptions& options, EditToolId tool, const Visit& vis
         value = number;
     };
     if (isOneOf({Brush, Eraser, SelectionBrush}))
-        visit(u"FeatheringRadius", Stored::Int, options.FeatheringRadius, 0, 100'000);
+        visit(u"Feathering", Stored::Int, options.Feathering, 0, 100);
     if (tool == Gradient) {
         visit(u"RealFeatheringRadius", Stored::Int, options.RealFeatheringRadius, 0, 100);
         visit(u"ToolMode", Stored::Int, options.ToolMode, 0, 1);

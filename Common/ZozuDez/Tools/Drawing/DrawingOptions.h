@@ -11,8 +11,8 @@ struct DrawingOptions {
 
     int Opacity = 100; // percent
     int BlendMode = 0;
-    int NibWidth = 10;        // pixels; also of outlines
-    int FeatheringRadius = 5; // pixels
+    int NibWidth = 10;   // pixels; also of outlines
+    int Feathering = 17; // of a brush: percent of three widths
 
     // Brushes
     orv::BrushKind BrushKind = orv::BrushKind::None;
@@ -39,6 +39,7 @@ struct DrawingOptions {
     int WandType = 3; // a WandMode
 
     bool operator==(const DrawingOptions&) const = default;
+    [[nodiscard]] int GetFeatheringRadius() const { return NibWidth * Feathering * 3 / 100; } // pixels
 };
 
 // The width is stored as a part of the largest one, and so suits the next picture too.

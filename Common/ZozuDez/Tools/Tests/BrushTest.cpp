@@ -100,11 +100,15 @@ TEST(Brush, RemembersItsSizeAsAPartOfThePicture)
         CDrawingTool& brush = test.Choose(int(EditToolId::Brush));
         const std::unique_ptr<QWidget> bar(brush.CreateOptionBar());
         brush.SetNibWidth(31); // of 62
-        brush.ChangeOptions([](DrawingOptions& options) { options.BlendMode = 5; });
+        brush.ChangeOptions([](DrawingOptions& options) {
+            options.Feathering = 50;
+            options.BlendMode = 5;
+        });
     }
     TestTools test(TestTools::MakePicture({640, 480}));
     const DrawingOptions& options = test.Choose(int(EditToolId::Brush)).GetDrawingOptions();
     EXPECT_EQ(options.NibWidth, 50);
+    EXPECT_EQ(options.GetFeatheringRadius(), 75);
     EXPECT_EQ(options.BlendMode, 5);
 }
 

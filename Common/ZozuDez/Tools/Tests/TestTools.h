@@ -38,7 +38,7 @@ struct TestTools : TestEditView {
     {
         CDrawingTool& tool = Choose(int(id));
         tool.ChangeOptions([&](DrawingOptions& options) {
-            options = {.NibWidth = width, .FeatheringRadius = 2, .BrushKind = options.BrushKind};
+            options = {.NibWidth = width, .Feathering = 4, .BrushKind = options.BrushKind};
         });
         return tool;
     }
