@@ -195,6 +195,13 @@ void CResizeCanvasToolVT::Commit()
         GetView()->SetZoomMode(ZoomMode::FitWindow);
 }
 
+void CResizeCanvasToolVT::Cancel()
+{
+    SetNewCanvas(m_picture);
+    if (CEditDIBView* view = GetView(); view && !view->IsViewSmallerThanImage())
+        view->SetZoomMode(ZoomMode::FitWindow); // it may be small for the sake of a large frame
+}
+
 void CResizeCanvasToolVT::Draw(QPainter& painter)
 {
     const CEditDIBView& view = *GetView();

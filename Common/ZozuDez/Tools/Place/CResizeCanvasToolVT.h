@@ -19,7 +19,7 @@ public:
 
     [[nodiscard]] bool HasPendingChange() const override { return m_frame && GetNewCanvas() != m_picture; }
     void Commit() override;
-    void Cancel() override { SetNewCanvas(m_picture); }
+    void Cancel() override;
     void OnImageChanged() override { FollowDocument(); }
     bool OnLButtonUp(const ToolMouse& mouse) override;
     void Draw(QPainter& painter) override;

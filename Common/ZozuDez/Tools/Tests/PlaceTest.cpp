@@ -65,6 +65,12 @@ TEST(Canvas, GrowsWhereItIsDraggedInItsColour)
     EXPECT_EQ(test.At({5, 5}), Qt::green);
     EXPECT_EQ(test.At({40, 25}), ToQImage(test.original).pixelColor(10, 10));
     EXPECT_FALSE(tool.HasPendingChange());
+
+    const double zoom = test.View().GetZoom();
+    tool.SetCanvasSize({4000, 3000});
+    EXPECT_LT(test.View().GetZoom(), zoom);
+    test.Key(Qt::Key_Escape);
+    EXPECT_EQ(test.View().GetZoom(), zoom);
 }
 
 struct Text
