@@ -84,12 +84,16 @@ FilterEntry MakeEntry()
         std::ranges::count(ForAnyLayer, Sheets[Index]) > 0};
 }
 
-// A mask; or a layer, which has all channels, of a picture that is kept grey.
-bool IsGrey(IFilterCB& host)
+// Empty: there are colours. The layers of a picture that is kept grey have all channels.
+QString WhyNoColour(IFilterCB& host)
 {
     const auto* session = dynamic_cast<CEditMgr*>(&host);
+    if (session && session->Document()->IsGrayscaleDocument())
+        return Str(143006, "“%1” needs a picture in colour. Change the colour depth first.");
     const CDIBPtr source = host.FilterPictures().GetSourceImage();
-    return (source && source->IsGrayscale()) || (session && session->Document()->IsGrayscaleDocument());
+    return source && source->IsGrayscale()
+        ? Str(143262, "“%1” needs a picture in colour, not a mask. Choose the picture of a layer first.")
+        : QString();
 }
 
 CRegistryKey TabsKey()
@@ -167,9 +171,8 @@ std::unique_ptr<CTabFilterSheet> CreateFilterSheet(IFilterCB& host, std::string_
     for (const FilterDescription& page : GetFilterDescriptions()) {
         if (page.sheet != name || (number < 0 ? !page.info.isOffered : page.info.number != number))
             continue;
-        if (page.info.needsColour && IsGrey(host)) {
-            host.GetHost().ShowError(
-                Str(143006, "“%1” needs a picture in colour. Change the colour depth first.").arg(page.info.title));
+        if (const QString reason = page.info.needsColour ? WhyNoColour(host) : QString(); !reason.isEmpty()) {
+            host.GetHost().ShowError(reason.arg(page.info.title));
             return nullptr;
         }
         sheet->AddPage(new CSliderTabFilterPage(*sheet, page));

@@ -1,4 +1,5 @@
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
+#include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Colour/ColorLUT.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
@@ -152,6 +153,14 @@ TEST(FilterPages, TinyGreyAndDeepPicturesGiveAResult)
             if (!page.info.needsColour || !picture->IsGrayscale())
                 EXPECT_TRUE(page.Apply(AllMoved(page, page.defaults), picture))
                     << page.info.name << " " << picture->GetWidth();
+}
+
+TEST(FilterPages, AMaskIsToldFromAPictureThatIsGrey)
+{
+    PageTest test;
+    test.session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+    EXPECT_FALSE(test.session.Filters().BeginFilter(u"COLOR", 26));
+    EXPECT_TRUE(test.host.errors.join(u' ').contains(u"not a mask"_s));
 }
 
 TEST(FilterPages, TheStrokesOfABrushPageAreOneStepOrNone)
