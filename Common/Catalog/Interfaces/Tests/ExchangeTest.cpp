@@ -64,13 +64,17 @@ struct Catalog : TestCatalog {
         return paths;
     }
 
-    void AddSmartCollection(const QString& path, const QString& value)
+    void AddSmartCollection(const QString& path, const QString& rating)
+    {
+        AddSmartCollection(path, {.FieldName = "16", .Operator = 1, .ValueText = rating});
+    }
+    void AddSmartCollection(const QString& path, const CDBQueryPhraseRec& phrase)
     {
         CDBCollectionRec collection;
         EXPECT_EQ(Table<CDBCollectionTable>().GetRecord(Node<CDBCollectionTable>(path), collection), Success);
         collection.ATTRIBS = CollectionAttribute::Smart;
         EXPECT_EQ(Table<CDBCollectionTable>().EditRecord(collection), Success);
-        CDBCollectionQueryRec rule{{.FieldName = "16", .Operator = 1, .ValueText = value}, 0, collection.COL_ID};
+        CDBCollectionQueryRec rule{phrase, 0, collection.COL_ID};
         EXPECT_EQ(Table<CDBCollectionQueryTable>().AddRecord(rule), Success);
     }
 
@@ -250,6 +254,38 @@ TEST_F(Exchange, CollectionsOfAnotherKindKeepApart)
     EXPECT_THAT(ours.Paths<CDBCategoryTable>(), ElementsAre());
     Merge<CDBCategoryRootTable, CDBCategoryTable>(MergeFlag::UnusedCategories);
     EXPECT_THAT(ours.Paths<CDBCategoryTable>(), ElementsAre("Family", "Family/Ann"));
+}
+
+TEST_F(Exchange, SmartCollectionsAskForTheSameAsWhereTheyComeFrom)
+{
+    const auto addType = [](Catalog& catalog, const QString& name) {
+        CDBLookupListItemRec type{.LUL_ID = 1, .KEY = name, .VALUE = name};
+        EXPECT_EQ(catalog.Table<CDBLookupListItemTable>().AddRecord(false, type), Success);
+        return CDBQueryPhraseRec{.FieldName = "7", .Operator = 8, .ValueText = QString::number(type.LLITEM_ID)};
+    };
+    const auto inLastDays = [](int today) {
+        const auto day = [](int number) { return ToFileTime(CalendarTime{2024, 12, number}); };
+        return CDBQueryPhraseRec{
+            .FieldName = "19", .Operator = 13, .FirstDate = day(today - 5), .SecondDate = day(today)};
+    };
+    theirs.AddSmartCollection("Sets\\Drawings", addType(theirs, "Drawing"));
+    theirs.AddSmartCollection("Sets\\Videos", addType(theirs, "Video"));
+    theirs.AddSmartCollection("Sets\\Latest", inLastDays(10));
+    ours.AddSmartCollection("Sets\\Videos", addType(ours, "Video"));
+    ours.AddSmartCollection("Sets\\Latest", inLastDays(20));
+
+    Merge<CDBLookupListTable, CDBLookupListItemTable, CDBCollectionRootTable, CDBCollectionTable,
+        CDBCollectionQueryTable>(MergeFlag::UnusedCollections);
+
+    EXPECT_THAT(ours.Paths<CDBCollectionTable>(), ElementsAre("Sets", "Sets/Videos", "Sets/Latest", "Sets/Drawings"));
+    CDBCollectionQueryTable::Records rules;
+    ASSERT_EQ(ours.Table<CDBCollectionQueryTable>().GetRecordsOfCollection(
+                  ours.Node<CDBCollectionTable>("Sets\\Drawings"), rules),
+        Success);
+    ASSERT_EQ(rules.GetCount(), 1U);
+    CDBLookupListItemRec asked;
+    ASSERT_EQ(ours.Table<CDBLookupListItemTable>().GetRecord(rules.GetAt(0).ValueText.toLongLong(), asked), Success);
+    EXPECT_EQ(asked.VALUE, "Drawing");
 }
 
 TEST_F(Exchange, NamesOfFacesReachBothSides)

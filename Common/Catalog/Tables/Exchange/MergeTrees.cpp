@@ -5,6 +5,8 @@
 #include "Common/Base/UpperCase.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
+#include "Common/Catalog/Tables/Fields/LookupTables.h"
 #include "Common/Catalog/Tables/Trees/CategoryTables.h"
 #include "Common/Catalog/Tables/Trees/CollectionTables.h"
 #include "Common/Catalog/Tables/Trees/KeywordTables.h"
@@ -17,9 +19,13 @@ namespace {
 
 bool IsSameRule(const CDBCollectionQueryRec& one, const CDBCollectionQueryRec& other)
 {
+    constexpr int32_t isInLatestSpan = 13; // as long as from the first to the second date, whenever that was
+    const auto lengthOf = [](const CDBCollectionQueryRec& rule) {
+        return static_cast<uint64_t>(rule.SecondDate) - static_cast<uint64_t>(rule.FirstDate);
+    };
     return one.Operator == other.Operator && orv::ToUpper(one.FieldName) == orv::ToUpper(other.FieldName)
-        && UpperUtf8(one.ValueText) == UpperUtf8(other.ValueText) && one.FirstDate == other.FirstDate
-        && one.SecondDate == other.SecondDate;
+        && UpperUtf8(one.ValueText) == UpperUtf8(other.ValueText) && lengthOf(one) == lengthOf(other)
+        && (one.Operator == isInLatestSpan || one.FirstDate == other.FirstDate);
 }
 
 // The name itself when no sibling has it, else the first of "name_1", "name_2", ... that none has.
@@ -115,7 +121,8 @@ CatalogResult CDBCollectionTable::AreCollectionsEquivalent(
     CollectionClass<CDBCollectionQueryRec> theirRules, ourRules;
     CATALOG_TRY(source.Tables().Get<CDBCollectionQueryTable>().GetRecordsOfCollection(sourceID, theirRules));
     CATALOG_TRY(Tables().Get<CDBCollectionQueryTable>().GetRecordsOfCollection(id, ourRules));
-    const auto isOurs = [&](const CDBCollectionQueryRec& rule) {
+    const auto isOurs = [&](CDBCollectionQueryRec rule) {
+        Tables().Get<CDBCollectionQueryTable>().TranslateItems(rule);
         return std::any_of(ourRules.begin(), ourRules.end(), [&](const auto& our) { return IsSameRule(rule, our); });
     };
     equivalent = (ours.ATTRIBS & Smart) && theirRules.GetCount() == ourRules.GetCount()
@@ -165,15 +172,39 @@ CatalogResult CDBCollectionQueryTable::AcceptMergeRecord(CDBTableBase&, uint32_t
     return flags & MergeFlag::UnusedCollections ? Success : TableRefuses;
 }
 
+// Items of lists have other ids here. One that was deleted there still finds nothing.
+void CDBCollectionQueryTable::TranslateItems(CDBCollectionQueryRec& rule) const
+{
+    const CDBFieldSetFieldRec* const field
+        = Tables().Get<CDBFieldSetFieldTable>().Find(QByteArray::fromStdString(rule.FieldName).toLongLong());
+    if (!field || !IsLookupKind(field->DATA_TYPE) || field->COL_NAME == "KEYWORDS") // these are named by their texts
+        return;
+    const QStringList theirs = rule.GetValues();
+    rule.ValueText.clear();
+    for (const QString& item : theirs) {
+        const int64_t here = Tables().Get<CDBLookupListItemTable>().GetMergedID(item.toLongLong());
+        rule.AddValue(QString::number(here > 0 ? here : -1));
+    }
+}
+
 CatalogResult CDBCollectionQueryTable::FindMergeMatch(CDBTableBase& source, int64_t& id)
 {
     CDBCollectionQueryRec theirs, ours;
     static_cast<CDBCollectionQueryTable&>(source).ReadRecord(theirs);
+    TranslateItems(theirs);
     return VisitRows("CL_ID_TAG", Translated(source, "COL_ID"), [&] {
         ReadRecord(ours);
         if (IsSameRule(theirs, ours))
             id = ours.ID;
     });
+}
+
+CatalogResult CDBCollectionQueryTable::MergeAddRecord(CDBTableBase& source, int64_t& id)
+{
+    CDBCollectionQueryRec rule;
+    static_cast<CDBCollectionQueryTable&>(source).ReadRecord(rule);
+    TranslateItems(rule);
+    return AppendMerged(source, id, [&] { Set("CQY_VALUE", rule.ValueText); });
 }
 
 // --- Links

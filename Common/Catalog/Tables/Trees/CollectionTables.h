@@ -44,9 +44,11 @@ public:
     CatalogResult AddRecord(CDBCollectionQueryRec& rule); // NoSuchRecord without its collection
     CatalogResult GetRecordsOfCollection(int64_t collectionID, Records& rules);
     CatalogResult DeleteRecordsOfCollection(int64_t collectionID);
+    void TranslateItems(CDBCollectionQueryRec& rule) const; // of the catalog that was merged last
 
 private:
     [[nodiscard]] std::vector<Reference> GetReferences() const override;
     CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override;
     CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
 };
