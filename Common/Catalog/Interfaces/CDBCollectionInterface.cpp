@@ -33,6 +33,7 @@ CatalogResult CDBCollectionInterface::EditCollectionRoot(CDBCollectionRootRec& r
     auto& collections = Tables().Get<CDBCollectionTable>();
     CDBCollectionRec top;
     CATALOG_TRY(collections.GetTopCollection(root.CLR_ROOTID, top));
+    CATALOG_TRY(Tables().Get<CDBCollectionRootTable>().EditRecord(root)); // by which other catalogs know the tree
     top.NAME = root.NAME;
     return collections.EditRecord(top);
 }

@@ -1,4 +1,5 @@
 // Tables between catalogs: merges, copies, and the upkeep that replaces a table.
+#include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
@@ -286,6 +287,20 @@ TEST_F(Exchange, SmartCollectionsAskForTheSameAsWhereTheyComeFrom)
     CDBLookupListItemRec asked;
     ASSERT_EQ(ours.Table<CDBLookupListItemTable>().GetRecord(rules.GetAt(0).ValueText.toLongLong(), asked), Success);
     EXPECT_EQ(asked.VALUE, "Drawing");
+}
+
+TEST_F(Exchange, RenamedCollectionsComeUnderTheirNewNames)
+{
+    ours.Node<CDBCollectionTable>("My collections");
+    theirs.Node<CDBCollectionTable>("My collections");
+    auto& collections = theirs.Get<CDBCollectionInterface>();
+    CollectionClass<CDBCollectionRootRec> roots;
+    ASSERT_EQ(collections.GetCollectionRootList(roots), Success);
+    roots.GetAt(0).NAME = "Journeys";
+    ASSERT_EQ(collections.EditCollectionRoot(roots.GetAt(0)), Success);
+
+    Merge<CDBCollectionRootTable, CDBCollectionTable>(MergeFlag::UnusedCollections);
+    EXPECT_THAT(ours.Paths<CDBCollectionTable>(), ElementsAre("My collections", "Journeys"));
 }
 
 TEST_F(Exchange, NamesOfFacesReachBothSides)
