@@ -303,6 +303,29 @@ TEST_F(Exchange, RenamedCollectionsComeUnderTheirNewNames)
     EXPECT_THAT(ours.Paths<CDBCollectionTable>(), ElementsAre("My collections", "Journeys"));
 }
 
+TEST_F(Exchange, OneCollectionStaysTheTarget)
+{
+    const auto importTarget = [&](const QString& name) {
+        CDBCollectionRec collection;
+        auto& collections = theirs.Table<CDBCollectionTable>();
+        EXPECT_EQ(collections.GetRecord(theirs.Node<CDBCollectionTable>(name), collection), Success);
+        collection.ATTRIBS = CollectionAttribute::Target;
+        EXPECT_EQ(collections.EditRecord(collection), Success);
+        Merge<CDBCollectionRootTable, CDBCollectionTable>(MergeFlag::UnusedCollections);
+    };
+    importTarget("Book");
+    importTarget("Album");
+
+    CDBCollectionTable::Records collections;
+    ASSERT_EQ(ours.Table<CDBCollectionTable>().GetRecordList(collections), Success);
+    QStringList targets;
+    for (const CDBCollectionRec& collection : collections)
+        if (collection.ATTRIBS & CollectionAttribute::Target)
+            targets << collection.NAME;
+    EXPECT_EQ(collections.GetCount(), 2U);
+    EXPECT_EQ(targets, QStringList("Book"));
+}
+
 TEST_F(Exchange, NamesOfFacesReachBothSides)
 {
     CDBFaceDescriptorTable::SetComparison(std::equal_to());

@@ -157,7 +157,14 @@ CatalogResult CDBCollectionTable::MergeAddRecord(CDBTableBase& source, int64_t& 
         CATALOG_TRY(Tables().Get<CDBCollectionRootTable>().GetRecord(Translated(source, "CLR_ROOTID"), root));
         name = root.NAME;
     }
-    return AppendMerged(source, id, [&] { Set("NAME", name); });
+    auto attributes = Of<int32_t>(source, "ATTRIBS");
+    if (attributes & CollectionAttribute::Target) // there is one at most
+        CATALOG_TRY(
+            VisitAll("ID_ND_TAG", [&] { attributes &= ~(Get<int32_t>("ATTRIBS") & CollectionAttribute::Target); }));
+    return AppendMerged(source, id, [&] {
+        Set("NAME", name);
+        Set("ATTRIBS", attributes);
+    });
 }
 
 // --- Rules
