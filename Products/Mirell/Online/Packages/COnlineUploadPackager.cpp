@@ -159,14 +159,6 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     Sources sources{.picture = path};
     if (!converts) {
         sources = FindSources(*item);
-        for (QString* const file : {&sources.picture, &sources.shown, &sources.sidecar}) {
-            if (file->isEmpty() || !orv::FindContainer(*file))
-                continue; // else it is in an archive, or in a camera
-            const QString copy = in(QUuid::createUuid().toString(QUuid::WithoutBraces));
-            if (const auto copied = orv::CopyFile(*file, copy); !copied)
-                return copied.error().code == ENOSPC ? cantWrite(ENOSPC) : cantRead();
-            *file = copy;
-        }
     } else if (!isJpeg || hasOtherColours || !FitsInto(size, limit)) {
         sources.picture = in(u"orig.bin"_s);
         if (const int saved
@@ -175,6 +167,14 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
         package.size = (*pixels)->GetSize();
         if (!isJpeg)
             package.name += u".jpg"_s;
+    }
+    for (QString* const file : {&sources.picture, &sources.shown, &sources.sidecar}) {
+        if (file->isEmpty() || !orv::FindContainer(*file))
+            continue; // else it is in an archive, or in a camera
+        const QString copy = in(QUuid::createUuid().toString(QUuid::WithoutBraces));
+        if (const auto copied = orv::CopyFile(*file, copy); !copied)
+            return copied.error().code == ENOSPC ? cantWrite(ENOSPC) : cantRead();
+        *file = copy;
     }
 
     orv::CZipWriter zip;

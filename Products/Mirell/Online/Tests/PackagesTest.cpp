@@ -1,3 +1,4 @@
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Archives/CZipReader.h"
 #include "Common/Catalog/Model/CatalogNames.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -132,6 +133,25 @@ TEST_F(OnlinePackages, HoldThePictureAndSmallOnes)
 
     std::filesystem::remove(Pictures("wide & low.jpg"));
     EXPECT_FALSE(packager.BuildPackage(entry, UploadType::Original, folder));
+}
+
+TEST_F(OnlinePackages, HoldWhatLiesInAnArchive)
+{
+    orv::CArchives::Start();
+    WritePicture("a.jpg");
+    const orv::ContainedChange picture{orv::ContainedChange::Kind::Add, u"a.jpg"_s, Entry("a.jpg")->GetPath()};
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {&picture, 1}, {}));
+    QFile original(picture.source);
+    ASSERT_TRUE(original.open(QFile::ReadOnly));
+    const QByteArray bytes = original.readAll();
+    for (const UploadType type : {UploadType::Original, UploadType::Medium}) { // it is small enough for both
+        const auto package
+            = COnlineUploadPackager(FiveIsBest).BuildPackage(Entry("x.zip/a.jpg"), type, home.filePath(u"work"_s));
+        ASSERT_TRUE(package) << package.error().message;
+        orv::CZipReader zip;
+        ASSERT_TRUE(zip.Open(package->path));
+        EXPECT_EQ(*zip.Read(*zip.Find(u"orig.bin"), 1 << 24), bytes);
+    }
 }
 
 TEST_F(OnlinePackages, SmallerPicturesKeepTheirColours)
