@@ -117,8 +117,10 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
             orv::Str(295406, "“%1” would take over the settings of another picture here. Give that one another name."),
             EEXIST);
 
-    // What lies there takes its original and sidecar along, so the new ones come behind the picture.
-    const auto putAside = [&target] { return orv::FileExists(target) ? TrashPicture(target) : Result<>(); };
+    // What lies there takes its original, its sidecar and what the catalog knows along, so the new ones come behind the
+    // picture.
+    const auto putAside
+        = [&] { return orv::FileExists(target) ? dataManager.GetOriginalsController().PutAside(target) : Result<>(); };
     if (const Result<> made = orv::CreateFolders(orv::GetParentPath(target)); !made)
         return cantWrite(made.error());
     if (const Result<> placed

@@ -215,6 +215,28 @@ TEST_F(OnlinePackages, BringAPictureBackWithItsOriginalAndRating)
     EXPECT_EQ(read(target), edited);
 }
 
+TEST_F(OnlinePackages, APictureThatIsReplacedTakesItsRatingAndKeywordsAlong)
+{
+    WritePicture("old.jpg");
+    WritePicture("new.jpg", 90);
+    Scan();
+    const DirEntryRefCountPtr old = Entry("old.jpg");
+    ASSERT_TRUE(old->SetRating(5));
+    ASSERT_TRUE(old->SetCaption(u"Dawn"_s));
+    ASSERT_TRUE(ApplyAssignments(CDirRefTable({old}), {.tag = MDSF_DB_KEYWORDS, .added = {u"Lake"_s}}, *data));
+    ASSERT_TRUE(Entry("new.jpg")->SetRating(2));
+    OnWorker([&] {
+        const COnlineUploadPackager packager(FiveIsBest);
+        const auto package = packager.BuildPackage(Entry("new.jpg"), UploadType::Original, home.filePath(u"work"_s));
+        ASSERT_TRUE(package) << package.error().message;
+        ASSERT_TRUE(packager.UnpackDownloadedPackage(package->path, old->GetPath(), *data));
+    });
+    EXPECT_EQ(old->GetWidth(LoadMode::CatalogOrFile), 90);
+    EXPECT_EQ(old->GetRating(), 2);
+    EXPECT_EQ(old->GetCaption(), u"");
+    EXPECT_EQ(Read(old, MDSF_DB_KEYWORDS), QStringList());
+}
+
 TEST(PackageManifest, IsReadOnlyWhenItIsOne)
 {
     const QByteArray good
