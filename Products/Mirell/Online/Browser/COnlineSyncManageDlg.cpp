@@ -49,10 +49,7 @@ COnlineSyncManageDlg::COnlineSyncManageDlg(QWidget* owner, COnlineModel& model)
     connect(add, &QPushButton::clicked, this, [this] { Edit(0); });
     connect(m_edit, &QPushButton::clicked, this, [this] { Edit(GetSelectedPair()); });
     connect(m_pairs, &QTreeWidget::itemDoubleClicked, this, [this] { Edit(GetSelectedPair()); });
-    connect(m_remove, &QPushButton::clicked, this, [this] {
-        RemoveSyncPair(this, m_model, GetSelectedPair());
-        RefreshPairList();
-    });
+    connect(m_remove, &QPushButton::clicked, this, [this] { RemoveSyncPair(this, m_model, GetSelectedPair()); });
     connect(m_synchronise, &QPushButton::clicked, this, [this] {
         if (MirellMessageBox(this, Str(321, "Synchronise this folder now?"), MessageButtons::OkCancel,
                 MessageIcon::Question, {.action = Str(315, "Synchronise"), .title = Str(240, "Online storage")})
@@ -61,6 +58,7 @@ COnlineSyncManageDlg::COnlineSyncManageDlg(QWidget* owner, COnlineModel& model)
         ShowSelectedPair();
     });
     connect(m_pairs, &QTreeWidget::itemSelectionChanged, this, &COnlineSyncManageDlg::ShowSelectedPair);
+    connect(&m_model, &COnlineModel::SyncListChanged, this, &COnlineSyncManageDlg::RefreshPairList);
     connect(&m_model, &COnlineModel::SyncEnded, this, &COnlineSyncManageDlg::ShowSelectedPair);
     RefreshPairList();
 }
@@ -76,7 +74,6 @@ void COnlineSyncManageDlg::Edit(int id)
     const std::vector<int> before = m_model.GetSyncList().GetIds();
     if (!EditOrAddSyncPair(this, m_model, id))
         return;
-    RefreshPairList();
     for (int row = 0; row < m_pairs->topLevelItemCount(); ++row) // a new one is what the next button means
         if (QTreeWidgetItem* const pair = m_pairs->topLevelItem(row);
             std::ranges::count(before, pair->data(0, Qt::UserRole).toInt()) == 0)

@@ -4,6 +4,7 @@
 #include "Common/Settings/COnlineOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Online/Browser/COnlineSyncFolderDlg.h"
+#include "Products/Mirell/Online/Browser/COnlineSyncManageDlg.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineFolder.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
@@ -16,6 +17,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+#include <QTreeWidget>
 
 using enum OnlineTransferState;
 
@@ -532,6 +534,23 @@ TEST_F(OnlineStorage, ProposesAnOnlineFolderThatNoOtherPairHas)
     Model().GetSyncList().Add({.localPath = u"/2024/Trip"_s, .onlinePath = u"Trip"_s});
     const COnlineSyncFolderDlg dialog(nullptr, Model(), {.localPath = u"/2025/trip"_s}, true);
     EXPECT_EQ(dialog.findChild<QLineEdit*>(u"SyncOnlineFolder"_s)->text(), u"trip 2"_s);
+}
+
+TEST_F(OnlineStorage, TheListOfPairsFollowsWhenASessionIsRenewed)
+{
+    COnlineSyncList& pairs = Model().GetSyncList();
+    for (const QString& name : {u"Rome"_s, u"Bern"_s})
+        pairs.Add({.localPath = u"/here/"_s + name, .onlinePath = name});
+    pairs.Remove(1);
+    Model().SaveSyncList();
+    COnlineSyncManageDlg dialog(nullptr, Model());
+    const auto* const list = dialog.findChild<QTreeWidget*>();
+    list->topLevelItem(0)->setSelected(true);
+    Model().OnSignedIn();
+    ASSERT_TRUE(Waits([&] { return pairs.GetIds() == std::vector{1}; })); // they count from 1 again
+    ASSERT_EQ(list->topLevelItemCount(), 1);
+    EXPECT_NO_THROW(list->topLevelItem(0)->setSelected(true));
+    EXPECT_EQ(list->topLevelItem(0)->text(1), u"Bern");
 }
 
 TEST_F(OnlineStorage, MirrorsFoldersThatAreGoneAndNamesThatAreTooLong)
