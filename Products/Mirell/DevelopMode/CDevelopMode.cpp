@@ -126,8 +126,6 @@ bool CDevelopMode::CanOpen(const DirEntryRefCountPtr& entry) const
 void CDevelopMode::Enter(AppMode /*from*/, const CDIBPtr& shown)
 {
     m_shownBefore = shown;
-    if (Frame().isFullScreen()) // which has no panes
-        m_host.SetFullScreen(false);
 }
 
 void CDevelopMode::Leave()

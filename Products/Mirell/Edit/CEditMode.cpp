@@ -5,7 +5,6 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/Settings/COptions.h"
-#include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -201,24 +200,12 @@ bool CEditMode::CanEdit(const DirEntryRefCountPtr& entry)
 void CEditMode::Enter(AppMode /*from*/, const CDIBPtr& shown)
 {
     m_shownBefore = shown;
-    m_wasFullScreen = Frame().isFullScreen();
-    if (!m_wasFullScreen)
-        return;
-    const auto options = m_host.GetOptions()->Get<CViewerOptions>();
-    const bool setting = options->fullScreenMode; // which is View's
-    m_host.SetFullScreen(false);
-    options->fullScreenMode = setting;
 }
 
 void CEditMode::Leave()
 {
     StopLoading();
     m_edit.Close();
-    if (std::exchange(m_wasFullScreen, false))
-        m_port.Post([this] {
-            if (m_host.GetSubMode() == AppMode::View && Frame().isVisible())
-                m_host.SetFullScreen(true);
-        });
 }
 
 void CEditMode::StopLoading()

@@ -59,7 +59,7 @@ private:
     CMirellStatusBarAnimation* const m_loading;
     QMetaObject::Connection m_refusal; // waits until nobody types
     orv::CDIBPtr m_shownBefore;
-    bool m_wantsLayers = false, m_wasFullScreen = false;
+    bool m_wantsLayers = false;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

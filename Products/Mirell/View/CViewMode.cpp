@@ -194,14 +194,30 @@ void CViewMode::Enter(AppMode /*from*/, const CDIBPtr& /*shown*/)
 {
     m_isEntered = true;
     m_status->SetActive(true);
+    if (std::exchange(m_wasFullScreen, false) || m_options->fullScreenMode)
+        m_port.Post([this] {
+            if (m_isEntered && Frame().isVisible())
+                ShowFullScreen(true);
+        });
 }
 
-// Its memory is for the next sub-mode.
+// Its memory is for the next sub-mode, which has panes and therefore no full screen.
 void CViewMode::Leave()
 {
+    m_wasFullScreen = Frame().isFullScreen();
+    if (Frame().isVisible())
+        ShowFullScreen(false);
     m_isEntered = false;
     m_status->SetActive(false);
     Load({});
+}
+
+// For now: the person's choice stays.
+void CViewMode::ShowFullScreen(bool fullScreen)
+{
+    const bool chosen = m_options->fullScreenMode;
+    m_host.SetFullScreen(fullScreen);
+    m_options->fullScreenMode = chosen;
 }
 
 void CViewMode::ConfirmLeave(LeaveReason reason, std::function<void(bool)> answer)

@@ -67,6 +67,7 @@ private:
     void ConnectListing();
     void CreateBar();
     void CreatePanes();
+    void ShowFullScreen(bool fullScreen);
     void TakePageCommands();
     void ShowStandIn(const DirEntryRefCountPtr& entry);
     void SearchSoonForFaces();
@@ -103,6 +104,7 @@ private:
     CPageView* m_pages = nullptr;
 
     bool m_isEntered = false;
+    bool m_wasFullScreen = false;
     bool m_showsForNow = false;
     DirEntryRefCountPtr m_shown; // while going back to it may use what is decoded
     std::optional<StepKind> m_playing;

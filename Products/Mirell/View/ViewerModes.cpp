@@ -110,10 +110,11 @@ void Viewer::TakeOver(const ModeHandOver& handOver)
         m_origin = handOver.from == AppMode::None ? AppMode::View : handOver.from;
         if (FrameModeOf(handOver.from) != AppMode::View)
             m_cameFrom = m_previous = handOver.from;
-        ShowFullScreen(options->fullScreenMode);
-        show(); // the picture is decoded for the size that it has then
         const bool canOpen = m_subModes->CanOpen(handOver.to, entries.GetAt(index));
-        m_subModes->SwitchTo(canOpen ? handOver.to : AppMode::View, [&] { m_listing.Open(entries, index); });
+        const AppMode subMode = canOpen ? handOver.to : AppMode::View;
+        ShowFullScreen(options->fullScreenMode && subMode == AppMode::View);
+        show(); // the picture is decoded for the size that it has then
+        m_subModes->SwitchTo(subMode, [&] { m_listing.Open(entries, index); });
         SubMode().Canvas()->setFocus();
         if (!canOpen)
             Port().Post([this, mode = handOver.to] { static_cast<void>(CanOpen(mode, m_listing.GetCurrent())); });

@@ -188,7 +188,7 @@ void Viewer::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
         return;
     const auto options = GetOptions()->Get<CViewerOptions>();
     StayOnTopAsWanted();
-    if (LastOptionsChange().Has(&CViewerOptions::fullScreenMode) && isVisible())
+    if (LastOptionsChange().Has(&CViewerOptions::fullScreenMode) && isVisible() && GetSubMode() == AppMode::View)
         ShowFullScreen(options->fullScreenMode);
     m_subModes->TellOptions(changes);
     if (changes != CViewMode::ColourOptions)

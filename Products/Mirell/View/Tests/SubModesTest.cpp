@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
@@ -281,6 +282,32 @@ TEST(SubModes, EachHasItsOwnCommandsKeysAndLayout)
     Editing next;
     EXPECT_TRUE(next.viewer->Pane(LayersPane)->isVisible());
     EXPECT_EQ(next.viewer->dockWidgetArea(next.viewer->Pane(LayersPane)), Qt::LeftDockWidgetArea);
+}
+
+TEST(SubModes, OnlyViewFillsTheWholeScreenAndItDoesSoAgain)
+{
+    Editing it;
+    const auto& isWanted = it.viewer->GetOptions()->Get<orv::CViewerOptions>()->fullScreenMode;
+    const auto isFull = [&] {
+        QCoreApplication::processEvents();
+        return it.viewer->isFullScreen();
+    };
+    it.Run(Cmd::ViewMode);
+    it.Answer(true);
+    EXPECT_FALSE(isFull());
+    it.viewer->SetFullScreen(true);
+    it.Run(Cmd::EditMode);
+    EXPECT_TRUE(!isFull() && isWanted);
+    it.Run(Cmd::ViewMode);
+    it.Answer(true);
+    EXPECT_TRUE(isFull() && isWanted);
+
+    it.Run(Cmd::MediaMode);
+    SwitchMode(it.group, AppMode::Edit, {.current = it.Make("c")});
+    EXPECT_FALSE(isFull());
+    it.Run(Cmd::ViewMode);
+    it.Answer(true);
+    EXPECT_TRUE(isFull());
 }
 
 TEST(SubModes, AnotherModeGetsThePictureAndEditGoesBackToWhereItCameFrom)
