@@ -86,6 +86,13 @@ with Desktop(sys.argv[1], locale="de_DE.UTF-8") as desktop:
     choose("g", "Linear gradient")
     drag((340, 360), (480, 360))
     expect(300, 380, BLACK)
+    program.keys("ctrl+alt+x")  # an exported copy has it before it is confirmed
+    program.wait_title("Export")
+    program.click("Export")
+    program.wait_title(photo.name)
+    program.wait_idle()
+    copy = subprocess.run(["convert", photo.with_suffix(".jpg"), "-format", "%[pixel:p{300,380}]", "info:"], capture_output=True, text=True)
+    assert copy.stdout in ("srgb(0,0,0)", "gray(0)", "black"), copy
     program.keys("Return", "ctrl+d")
     expect(260, 380, GREY)
 

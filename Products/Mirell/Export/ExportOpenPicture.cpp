@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/CDevelopSession.h"
+#include "Common/ZozuDez/Session/FinishEditing.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
 #include "Products/Mirell/Edit/CEditHost.h"
@@ -58,15 +59,23 @@ public:
         On(
             Cmd::Export,
             [this] {
-                const auto document = m_edit.Session().Document()->GetState();
-                Export(m_host, m_edit.GetFile(), m_edit.Source().profile, [document](const Progress& progress) {
-                    return FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
+                SettleEditing(m_edit.Session(), [this](bool isSettled) {
+                    if (isSettled)
+                        ExportDocument();
                 });
             },
             [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle() && m_edit.GetFile(); });
     }
 
 private:
+    void ExportDocument()
+    {
+        const auto document = m_edit.Session().Document()->GetState();
+        Export(m_host, m_edit.GetFile(), m_edit.Source().profile, [document](const Progress& progress) {
+            return FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
+        });
+    }
+
     CEditHost& m_edit;
 };
 

@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Session/FinishEditing.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
@@ -141,7 +142,14 @@ public:
         , m_edit(host.Get<CEditHost>())
     {
         On(
-            Cmd::PrintPicture, [this] { PrintDocument(); }, [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle(); });
+            Cmd::PrintPicture,
+            [this] {
+                SettleEditing(m_edit.Session(), [this](bool isSettled) {
+                    if (isSettled)
+                        PrintDocument();
+                });
+            },
+            [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle(); });
     }
 
 private:
