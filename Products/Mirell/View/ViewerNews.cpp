@@ -10,6 +10,7 @@
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
+#include "Products/Mirell/Sound/Commands.h"
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/Commands.h"
@@ -109,6 +110,8 @@ bool Viewer::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, O
             OnCmdMsg(Cmd::StorePictureUpright, nullptr);
         else if (kind == OverlayKind::Geotagged)
             OnCmdMsg(Cmd::ShowOnMap, nullptr);
+        else if (kind == OverlayKind::Audio)
+            OnCmdMsg(Cmd::ToggleSound, nullptr);
     });
     return index >= 0;
 }

@@ -14,6 +14,7 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Sound/CSoundInView.h"
 #include "Products/Mirell/Start/StartRequest.h"
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/SubModes/SavedPictures.h"
@@ -252,6 +253,20 @@ TEST_F(ViewMode, NobodyHasToWaitForAPictureThatOthersHold)
         share.Release();
     });
     EXPECT_TRUE(cancels(m_data.GetEntryForPath(share.Path() + u"/a.png"_s)));
+}
+
+TEST_F(ViewMode, TheSoundSignInTheFilmStripPlaysAndStopsWhatWasSpoken)
+{
+    const QString note = m_catalog.filePath(u"note.wav"_s);
+    EXPECT_TRUE(QFile(note).open(QFile::WriteOnly));
+    const DirEntryRefCountPtr b = m_viewer->Listing().GetEntries()[1];
+    ASSERT_EQ(b->SaveAudioNote(note), AudioNoteSaved::Beside);
+    const auto& sound = m_viewer->Get<CSoundInView>();
+    Run(Cmd::NextPicture);
+    for (const bool plays : {true, false}) {
+        m_viewer->OnOverlayIconClicked(b, {}, OverlayKind::Audio, true);
+        EXPECT_EQ(sound.IsPlaying(), plays);
+    }
 }
 
 TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
