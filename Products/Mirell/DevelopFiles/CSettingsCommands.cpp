@@ -127,7 +127,9 @@ void CopySettingsOf(QWidget* owner, const DirEntryRefCountPtr& picture)
         text = CImageProxyUtil::GetSettings(target ? *target : *picture);
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(owner, {.title = Str(27281, "Copy settings"), .work = read});
+    if (CMirellMarqueeProgressDialog::Run(owner, {.title = Str(27281, "Copy settings"), .work = read})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return;
     CDevelopParams params = GetDevelopDefaults(picture->IsRaw());
     if (!DeserializeDevelopParams(text, params))
         return void(MirellMessageBox(
