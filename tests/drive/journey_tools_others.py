@@ -77,4 +77,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("사진")
     program.menu("Edit", "Undo all")
     program.wait_idle()
+
+    # A copy has the gradient that is seen, though nobody has confirmed it.
+    program.keys("d", "g")
+    program.find("Linear gradient")
+    drag((200, 300), (400, 300), (600, 300))
+    program.keys("ctrl+c")
+    corner = "xclip -o -selection clipboard -t image/png | convert - -format '%[pixel:p{50,300}]' info:"
+    wait_for(lambda: "a(0,0,0,1)" in desktop.run("sh", "-c", corner), "the copied gradient")
+    program.menu("Edit", "Undo all")
+    program.wait_idle()
     program.close()

@@ -10,6 +10,7 @@
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
 #include "Common/ZozuDez/Session/CPreviewWorker.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
+#include "Common/ZozuDez/Session/FinishEditing.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditModePage.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
@@ -85,10 +86,18 @@ void CEditCommands::TakeClipboardCommands()
     CEditClipboard& clipboard = m_session.Clipboard();
     const auto hasSelection = [this] { return m_session.Selection().HasSelection(); };
     const auto offered = [] { return QGuiApplication::clipboard()->mimeData(); };
+    const auto asSeen = [this](std::function<void()> copy) { // also with what a tool has pending
+        SettleEditing(m_session, [copy = std::move(copy)](bool isSettled) {
+            if (isSettled)
+                copy();
+        });
+    };
     On(
-        Cmd::CutFromLayer, [this, &clipboard] { WithPixels([&clipboard] { clipboard.Cut(); }); }, When(hasSelection));
+        Cmd::CutFromLayer,
+        [=, this, &clipboard] { WithPixels([=, &clipboard] { asSeen([&clipboard] { clipboard.Cut(); }); }); },
+        When(hasSelection));
     On(
-        Cmd::CopyFromLayer, [&clipboard] { clipboard.CopyToClipboard(); }, When());
+        Cmd::CopyFromLayer, [=, &clipboard] { asSeen([&clipboard] { clipboard.CopyToClipboard(); }); }, When());
     // Whether there is something to paste is asked of another program, so only when it is wanted.
     On(
         Cmd::PasteAsLayer,
