@@ -144,6 +144,21 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("File", "Restore the original…")
     program.click("Restore")
     wait_for(lambda: photo.exists() and photo.read_bytes() == newer, "the newer picture")
+
+    # A size counts as soon as it is typed.
+    in_develop("IMG_001.jpg", "400 × 300")
+    program.click("Geometry")
+    program.click("Width")
+    program.keys("ctrl+a")
+    program.type("200")
+    program.keys("ctrl+alt+x")
+    program.wait_title("Export")
+    program.click("Export")
+    copy = photo.with_name("IMG_001_1.jpg")
+    wait_for(lambda: desktop.run("identify", "-format", "%wx%h", str(copy)) == "200x150", "a small copy")
+    copy.unlink()
+    program.wait_title("IMG_001.jpg")
+    program.menu("Edit", "Undo all")
     program.close()
 
     # The arrow right behind the key that saves leads on once a very large picture is written.

@@ -216,6 +216,7 @@ bool CDevelopSaving::Save()
 // The developed picture as a file of its own; the settings stay unsaved.
 void CDevelopSaving::SaveAs()
 {
+    m_session.Settle();
     const auto staying = Listing().Stay();
     const DirEntryRefCountPtr file = m_mode.GetFile();
     if (!WaitForOthers(Frame(), file))

@@ -90,6 +90,7 @@ public:
         On(
             Cmd::Export,
             [this] {
+                m_mode.Session().Settle();
                 const auto picture = m_mode.Session().GetPicture();
                 CDevelopParams settings = m_mode.Session().GetParams();
                 Export(m_host, m_mode.GetFile(), m_mode.GetColourProfile(),
