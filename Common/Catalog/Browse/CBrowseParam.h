@@ -119,6 +119,7 @@ public:
     bool makeThumbnails = true;
     bool importExifMetadata = true;
     bool importCatalogData = true; // ratings, keywords and the like that stand in the files
+    bool importLeftOut = false;    // also from files where an earlier scan was told to leave them out
     bool addToCatalog = true;      // false: only look, write nothing
     bool refresh = false;          // reads files that haven't changed, too, and makes good thumbnails at once
     int dbDateMode = 0;            // 1: pictures without a date in the catalog get the one of their file

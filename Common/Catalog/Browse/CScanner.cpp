@@ -41,14 +41,6 @@ bool ForEach(int count, const std::stop_token& quit, const std::function<void(in
         && !quit.stop_requested();
 }
 
-// Somebody didn't want what the file says in the catalog. That counts until it is told to read the file again.
-bool WasLeftOut(const IDirEntry& entry)
-{
-    const bool was = entry.LockRecord()->HASORVDBSC == TriState::No;
-    entry.UnlockRecord();
-    return was;
-}
-
 } // namespace
 
 CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> job, const CScanParam& param)
@@ -262,7 +254,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             const bool isAltered = record.SIZE != asked[static_cast<size_t>(i)].SIZE
                 || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded));
             if (m_param.refresh || isAltered || record.LookupStatus & AssetScan::NeedsScan
-                || record.ISTHMBROT == madeOtherwise)
+                || record.ISTHMBROT == madeOtherwise || (m_param.importLeftOut && record.HASORVDBSC == TriState::No))
                 changed.Add(files[i]);
             const FileTime born = files[i]->GetCreatedTime(LoadMode::Loaded);
             const bool isReborn = !SameTimeInMilliseconds(record.FTCREATED, born);
@@ -350,7 +342,12 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
 
     PictureImport& import = picture.import;
     const bool isPicture = facts.SIZE > 0 && (entry->IsImage() || entry->IsMedia());
-    const bool takesOwnWords = m_param.importCatalogData && (m_param.refresh || !WasLeftOut(*entry));
+    const CDBAssetRec& known = *entry->LockRecord();
+    const bool wasLeftOut = known.HASORVDBSC == TriState::No, hasCameraData = known.HASEXIFSCN == TriState::Yes;
+    entry->UnlockRecord();
+    // Somebody didn't want what the file says. That counts until they want it, or have the file read again.
+    const bool takesOwnWords = m_param.importCatalogData && (m_param.refresh || m_param.importLeftOut || !wasLeftOut);
+    const bool takesCameraData = m_param.importExifMetadata || hasCameraData; // what isn't stored again goes
     if (isPicture) {
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);
@@ -361,28 +358,26 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
             return picture;
         const CDBFieldValueRecMap anything; // may stand in the catalog
         CMetadataHandler* const fields = m_dataManager.GetMetadataHandler();
-        import = m_param.importExifMetadata || takesOwnWords
+        import = takesCameraData || takesOwnWords
             ? ImportPicture(path, *image, fields, entry->GetAssetID(LoadMode::Loaded) ? &anything : nullptr)
             : ImportPictureHeader(*image, fields);
     }
 
     using namespace AssetField;
     CDBAssetRec& record = import.record;
-    picture.ownWords = takesOwnWords || !isPicture ? TriState::Yes
-        : m_param.importExifMetadata               ? TriState::No
-                                                   : TriState::Unset;
+    picture.ownWords = takesOwnWords || !isPicture ? TriState::Yes : takesCameraData ? TriState::No : TriState::Unset;
     if (!takesOwnWords) {
         const Mask unwanted = import.ownFields & ~(ORVDATE | GEOLUNDONE); // these tell of the picture itself
         import.keywords = import.categories = import.collections = {};
         import.ownFields &= ~unwanted;
         record.LoadedFields &= ~unwanted;
     }
-    if (!m_param.importExifMetadata) {
+    if (!takesCameraData) {
         record.FieldValues = {};
         record.EXIFDATE = FileTime::None;
     }
     CopyAssetFields(facts, record, facts.ChangedFields | LMTSCNCMPL);
-    record.HASEXIFSCN = ToTriState(m_param.importExifMetadata || !isPicture);
+    record.HASEXIFSCN = ToTriState(takesCameraData || !isPicture);
     // Unset: it would be turned if the person wanted that.
     record.ISTHMBROT = import.isUpright ? TriState::No : TurnsPictures() ? TriState::Yes : TriState::Unset;
     record.LoadedFields |= HASEXIFSCN | ISTHMBROT;

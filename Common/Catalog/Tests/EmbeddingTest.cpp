@@ -142,6 +142,26 @@ TEST_F(EmbeddingTest, AFileKeepsWhatNobodyWantedInTheCatalog)
     EXPECT_TRUE(hasKeyword(other));
 }
 
+TEST_F(EmbeddingTest, WhatNobodyWantedComesOnceItIsWanted)
+{
+    WritePicture("a.jpg");
+    OrvMetadata own;
+    own.Set(OwnKey::Caption, u"Lake"_s);
+    ExifMetadata exif;
+    exif.Add(ExifMetadataItem::Text(36867, u"2024:07:01 10:00:00"_s));
+    ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures("a.jpg")), {.exif = &exif, .own = &own}));
+    Open();
+    Scan("", {.importCatalogData = false});
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const orv::FileTime taken = picture->GetExifDate(LoadMode::CatalogAgain);
+    EXPECT_EQ(picture->GetCaption(LoadMode::CatalogAgain), QString());
+    EXPECT_NE(taken, orv::FileTime::None);
+
+    Scan("", {.importExifMetadata = false, .importLeftOut = true});
+    EXPECT_EQ(picture->GetCaption(LoadMode::CatalogAgain), u"Lake"_s);
+    EXPECT_EQ(picture->GetExifDate(LoadMode::CatalogAgain), taken) << "the catalog has it already";
+}
+
 // A smaller copy, for example. Its metadata came along, or didn't.
 TEST_F(EmbeddingTest, ACopyWaitsOnlyForWhatItsFileDoesNotSay)
 {

@@ -58,7 +58,7 @@ CScanParam ScanSettings::GetScanParam(orv::COptions& options) const
 {
     CScanParam param = MakeScanParam(options);
     param.importExifMetadata = importsExifMetadata;
-    param.importCatalogData = importsOrganizerInfo;
+    param.importCatalogData = param.importLeftOut = importsOrganizerInfo;
     param.makeThumbnails = buildsThumbnails;
     if (buildsThumbnails)
         param.visibleEntries = [] { return CDirRefTable(); }; // good thumbnails follow the quick ones, as in a window
