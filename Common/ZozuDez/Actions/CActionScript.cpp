@@ -65,8 +65,6 @@ bool IsTraced()
 ScriptAnalysis Analyze(const QString& name, const ActionSteps& steps)
 {
     ScriptAnalysis result;
-    result.hasLayerBoundStep
-        = std::ranges::any_of(steps, [](const ActionStepPtr& step) { return !step->IsLayerIndependent(); });
     result.endsWithSelection = !steps.empty() && IsSelection(steps.back());
     result.isSelectionOnly = !steps.empty() && std::ranges::all_of(steps, IsSelection);
     if (steps.empty() || result.isSelectionOnly)
@@ -90,6 +88,9 @@ ScriptAnalysis Analyze(const QString& name, const ActionSteps& steps)
     result.inputLayerKinds = history.GetInputLayerKinds();
     result.isLayerFree = !usesOtherLayers && !changesStack;
     result.isLayerFreeWithEdits = result.isLayerFree && hasEdits;
+    // The layers that it adds itself are there wherever it plays.
+    result.hasLayerBoundStep = !history.IsSingleLayer()
+        && std::ranges::any_of(steps, [](const ActionStepPtr& step) { return !step->IsLayerIndependent(); });
     const bool isSingleLayer = history.IsSingleLayer() && !takesAll;
     if (!isSingleLayer && !result.isLayerFree)
         return result;

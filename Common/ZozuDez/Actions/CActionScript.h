@@ -23,7 +23,7 @@ struct ScriptAnalysis {
     // The picture needs only its lowest layer, which stays in its place.
     bool isSingleLayerStable = false, isSingleLayerWithEdits = false;
     bool isSingleLayerPixelEditsOnly = false, isSingleLayerMaskEditsOnly = false;
-    bool hasLayerBoundStep = false; // one that isn't layer independent
+    bool hasLayerBoundStep = false; // one on a layer that the picture would have to bring along
 
     // Where a script can play, and what its result is.
     enum class Kind {

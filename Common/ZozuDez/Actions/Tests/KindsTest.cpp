@@ -442,6 +442,34 @@ TEST(ActionKinds, EveryCommandIsRecordedAndPlaysAgain)
     }
 }
 
+// As many soften a picture: a copy of it is changed and shines through.
+TEST(ActionKinds, WhatIsDoneToAnAddedLayerPlaysOnAnyPicture)
+{
+    TestEditView test({.tools = GetToolTable(), .filters = GetFilterTable()});
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Layers().DuplicateLayer(0));
+    const FilterDescription& page = *FindFilterDescription("Negative");
+    ASSERT_TRUE(test.session.Filters().BeginFilter(QString::fromLatin1(page.sheet), page.info.number));
+    test.session.Filters().ApplyFilter();
+    test.Wait();
+    ASSERT_TRUE(test.session.Layers().SetLayerOpacity(1, 30));
+    const ActionSteps steps = recorder.GetSteps();
+    const CActionScript script(u"Test"_s, {}, steps);
+    EXPECT_FALSE(script.GetAnalysis().hasLayerBoundStep);
+    for (const size_t count : {1, 3}) {
+        TestSession other;
+        other.Open(TestSession::MakePicture({400, 300}));
+        while (other.Document().GetState().layers.size() < count)
+            other.session.Layers().DuplicateLayer(0);
+        EditState played = other.session.Picture().GetState();
+        EXPECT_EQ(RunOnDocument(script, played, ScriptRun::For(script, true)).outcome, RunResult::Done);
+        EXPECT_EQ(played.document.layers.size(), count + 1);
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 1);
+    }
+    EXPECT_TRUE(CActionScript(u"Test"_s, {}, {steps[1]}).GetAnalysis().hasLayerBoundStep) << "nobody adds it";
+}
+
 // Added where something is selected, and changed afterwards.
 TEST(ActionKinds, AdjustmentLayersPlayAsTheyWereSet)
 {
