@@ -79,7 +79,8 @@ bool CFilterSession::Open(Choice choice)
     if (!m_pFilter) {
         m_parts.tools.RemoveTools();
         m_parts.history.CancelGroup();
-        m_browser = {};
+        if (const Choice browser = std::exchange(m_browser, {}); browser.pEntry)
+            Open(browser);
         return false;
     }
     ShowLayerAlone(true);
