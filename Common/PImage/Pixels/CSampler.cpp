@@ -127,14 +127,28 @@ void CSampler::Interpolate(QPointF at, uint8_t* to) const
     const auto mix = [&]<size_t Taps>(const std::array<float, Taps>& across, const std::array<float, Taps>& up) {
         constexpr int before = Taps / 2 - 1;
         std::array<float, Channels> sums{};
+        float cover = 0;
         for (size_t y = 0; y < Taps; ++y)
             for (size_t x = 0; x < Taps; ++x) {
                 const Value* values = pixel(column - before + int(x), row - before + int(y));
                 if (Channels == 4 && Taps == 4 && m_how.avoidsTransparent && values[Channels - 1] == 0)
                     return takeNearest();
+                // Colours count as far as they are opaque, so that nothing hidden bleeds in.
+                const float share = across[x] * up[y] * (Channels == 4 ? float(values[Channels - 1]) : 1);
                 for (size_t channel = 0; channel < Channels; ++channel)
-                    sums[channel] += float(values[channel]) * (across[x] * up[y]);
+                    sums[channel] += float(values[channel]) * share;
+                cover += share;
             }
+        if (Channels == 4) {
+            if (cover < 0.5F) {
+                takeNearest();
+                reinterpret_cast<Value*>(to)[Channels - 1] = 0;
+                return;
+            }
+            for (float& sum : sums)
+                sum /= cover;
+            sums[Channels - 1] = cover;
+        }
         for (size_t channel = 0; channel < Channels; ++channel)
             reinterpret_cast<Value*>(to)[channel] = Value(std::clamp(sums[channel] + 0.5F, 0.0F, float(Value(~0))));
     };

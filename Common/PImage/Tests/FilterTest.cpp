@@ -15,6 +15,7 @@
 
 #include <cstring>
 #include <numeric>
+#include <set>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -120,8 +121,9 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
     const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(20, 40, 32);
     IP_Fill(green, {0, 255, 0});
     IP_CopyRect(green, green->GetRect(), source, {10, 0});
+    const std::set<std::string_view> mixing{"blur", "resample", "rotate", "transform"};
     for (const FilterCase& test : AllFilters()) {
-        if (std::strcmp(test.name, "blur") != 0 && std::strcmp(test.name, "resample") != 0)
+        if (!mixing.contains(test.name))
             continue;
         const CDIBPtr result = test.filter->Apply(source, *test.params);
         ASSERT_TRUE(result);
@@ -129,7 +131,8 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
         for (int x = 0; x < result->GetWidth(); ++x) {
             const ColorQuad pixel = result->GetPixelBGRA(x, 20);
             isSoft |= pixel.reserved > 30 && pixel.reserved < 220;
-            EXPECT_TRUE(pixel.reserved < 3 || (pixel.red < 8 && pixel.green > 245)) << test.name << " " << x;
+            const bool isFill = pixel == ColorQuad{0, 0, 0, 255}; // of uncovered corners
+            EXPECT_TRUE(pixel.reserved < 3 || isFill || (pixel.red < 8 && pixel.green > 245)) << test.name << " " << x;
         }
         EXPECT_TRUE(isSoft) << test.name;
     }
