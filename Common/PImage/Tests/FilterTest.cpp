@@ -121,7 +121,7 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
     const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(20, 40, 32);
     IP_Fill(green, {0, 255, 0});
     IP_CopyRect(green, green->GetRect(), source, {10, 0});
-    const std::set<std::string_view> mixing{"blur", "resample", "rotate", "transform"};
+    const std::set<std::string_view> mixing{"blur", "resample", "rotate", "transform", "bulge"};
     for (const FilterCase& test : AllFilters()) {
         if (!mixing.contains(test.name))
             continue;
@@ -136,6 +136,25 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
         }
         EXPECT_TRUE(isSoft) << test.name;
     }
+}
+
+TEST(Filters, WhatMovesPixelsKeepsTheirDepth)
+{
+    const CDIBPtr ramp = CDIBFactory::GetInstance()->GetDIB(60, 50, 64);
+    for (int i = 0; i < 60 * 50; ++i)
+        std::fill_n(reinterpret_cast<uint16_t*>(ramp->GetScanLine(i / 60)) + 4 * (i % 60), 4, uint16_t(i * 20 + 3000));
+    IP_SetConstantAlpha(ramp, 1);
+    for (const FilterCase& test : AllFilters())
+        if (test.family == std::string_view("bent")
+            || (test.family == std::string_view("places") && std::strcmp(test.name, "disc") != 0)) {
+            const CDIBPtr result = test.filter->Apply(ramp, *test.params);
+            ASSERT_TRUE(result);
+            std::set<uint16_t> greens;
+            for (int y = 0; y < result->GetHeight(); ++y)
+                for (int x = 0; x < result->GetWidth(); ++x)
+                    greens.insert(reinterpret_cast<const uint16_t*>(result->GetScanLine(y))[4 * x + 1]);
+            EXPECT_GT(greens.size(), 300U) << test.name;
+        }
 }
 
 // Takes its picture from a blurred one, as glows and sharpeners do.

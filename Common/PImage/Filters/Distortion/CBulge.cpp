@@ -7,7 +7,7 @@
 namespace orv {
 
 CBulge::CBulge()
-    : CImageFilter({FormatBGR24}, AlphaMode::Filter)
+    : CImageFilter({FormatBGR24, FormatBGRA32, FormatRGBA64})
 {
 }
 

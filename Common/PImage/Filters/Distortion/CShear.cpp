@@ -7,7 +7,7 @@
 namespace orv {
 
 CShear::CShear()
-    : CImageFilter({FormatBGR24}, AlphaMode::Filter)
+    : CImageFilter({FormatBGR24, FormatBGRA32, FormatRGBA64})
 {
 }
 
