@@ -46,7 +46,7 @@ void MapLine(const CDIB& source, CDIB& result, PixelLine& line, const std::funct
     line.from.resize(line.places.size());
     std::ranges::transform(line.places, line.from.begin(), [&, pixels = RowOf<Sample>(source, 0)](QPoint at) {
         const Sample* pixel = pixels + offsetOf(at);
-        return Rgba{LoadRgb(pixel), hasAlpha ? pixel[3] : 0};
+        return Rgba{LoadRgb(pixel), hasAlpha ? pixel[3] : Sample(~0)};
     });
     line.to = line.from;
     change(line);

@@ -121,7 +121,8 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
     const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(20, 40, 32);
     IP_Fill(green, {0, 255, 0});
     IP_CopyRect(green, green->GetRect(), source, {10, 0});
-    const std::set<std::string_view> mixing{"blur", "resample", "rotate", "transform", "bulge"};
+    const std::set<std::string_view> mixing{
+        "blur", "resample", "rotate", "transform", "bulge", "linear blur", "radial blur", "zoom blur"};
     for (const FilterCase& test : AllFilters()) {
         if (!mixing.contains(test.name))
             continue;
@@ -134,7 +135,7 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
             const bool isFill = pixel == ColorQuad{0, 0, 0, 255}; // of uncovered corners
             EXPECT_TRUE(pixel.reserved < 3 || isFill || (pixel.red < 8 && pixel.green > 245)) << test.name << " " << x;
         }
-        EXPECT_TRUE(isSoft) << test.name;
+        EXPECT_NE(isSoft, test.family == std::string_view("blurs")) << test.name; // those keep the shape
     }
 }
 

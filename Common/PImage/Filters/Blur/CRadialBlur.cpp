@@ -19,7 +19,7 @@ void BlurRing(
     for (QPointF at(-radius, 0); sums.Count() <= count + window;
          at = {at.x() * cosine - at.y() * sine, at.x() * sine + at.y() * cosine}) {
         const QPoint pixel = centre + QPointF(at.x(), way * at.y()).toPoint();
-        picture.contains(pixel) ? sums.Add(ColourAt(source, pixel.x(), pixel.y())) : sums.AddGap();
+        picture.contains(pixel) ? sums.Add(source, pixel) : sums.AddGap();
     }
     const auto firstBeyond = [](double circle, int y) {
         return int(std::ceil(std::sqrt(std::max(circle * circle - double(y) * y, 0.0))));
@@ -31,7 +31,7 @@ void BlurRing(
                 {std::pair(centre.x() + across, turn), {centre.x() - across, (count + count / 2 - turn) % count}})
                 if (x >= 0 && x <= picture.right())
                     SetColourAt(result, x, centre.y() + y,
-                        sums.Mean(ColourAt(source, x, centre.y() + y), place + 1, place + 1 + window));
+                        sums.Mean(source, {x, centre.y() + y}, place + 1, place + 1 + window));
         }
 }
 

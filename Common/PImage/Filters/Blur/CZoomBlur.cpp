@@ -26,14 +26,14 @@ void BlurRay(const CDIB& source, CDIB& result, QPoint centre, const Fan& fan, in
     const QRect picture = source.GetRect();
     sums.Clear();
     for (int step = 0; step <= fan.reach && picture.contains(placeAt(step)); ++step)
-        sums.Add(ColourAt(source, placeAt(step).x(), placeAt(step).y()));
+        sums.Add(source, placeAt(step));
     for (int step = 1; step < sums.Count(); ++step) {
         const int aside = asideAt(step);
         if (aside == step || int(std::floor(double(aside) * fan.reach / step + 0.5)) != ray) // a diagonal is one fan's
             continue;
         const QPoint at = placeAt(step);
         const int first = wanted.m_zoomIn ? step + 1 : step - window;
-        SetColourAt(result, at.x(), at.y(), sums.Mean(ColourAt(source, at.x(), at.y()), first, first + window));
+        SetColourAt(result, at.x(), at.y(), sums.Mean(source, at, first, first + window));
     }
 }
 
