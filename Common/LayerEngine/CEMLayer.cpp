@@ -40,7 +40,6 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
         * transform;
     params.m_outputSize = canvas;
     params.m_interpolation = Interpolation::Bicubic;
-    params.m_avoidTransparentNeighbours = true;
     params.m_goesOnBeyondEdges = goesOnBeyondEdges;
     return CTransform().Apply(source, params);
 }

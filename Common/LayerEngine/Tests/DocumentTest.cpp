@@ -6,6 +6,8 @@
 
 #include <QDirIterator>
 
+#include <set>
+
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -130,6 +132,23 @@ TEST(Document, StrokesAndANewMaskLeaveWhatLiesBeyondTheCanvas)
         EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), CopyPart(painted.GetVersion(), {{}, Size})));
         EXPECT_EQ(ColourAt(layer.GetMask(), 16, 27), QColor(Qt::black));
     }
+}
+
+TEST(Document, ATurnedCutOutHasSmoothEdgesOfItsOwnColour)
+{
+    const CDIBPtr cutOut = Patch({60, 60}, Qt::transparent); // black beneath
+    CDIBAndCachedVersions pixels(cutOut);
+    pixels.WritePatch(Patch({30, 30}, Qt::white), {15, 15});
+    const auto document = DocumentOf({pixels.GetVersion()});
+    document->SetLayerTransform(0, QTransform().translate(30, 30).rotate(20).translate(-30, -30));
+    ASSERT_TRUE(document->BakeLayerTransforms());
+    std::set<int> covers;
+    for (int x = 0; x < 60; ++x) {
+        const QColor colour = ColourAt(document->GetLayerImage(0), x, 18);
+        covers.insert(colour.alpha());
+        EXPECT_TRUE(colour.alpha() == 0 || colour.red() > 250) << x;
+    }
+    EXPECT_GT(covers.size(), 2U) << "no steps";
 }
 
 TEST(Document, TheTwoFrequenciesGiveThePictureBack)

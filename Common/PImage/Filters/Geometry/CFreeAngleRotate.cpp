@@ -89,8 +89,7 @@ CDIBPtr CFreeAngleRotate::Run(const CDIBPtr& source, const CFilterParams& params
         {.quality = quality,
             .fill = wanted.m_backgroundColor,
             .isFillTransparent = wanted.m_transparentBackground,
-            .fadesIntoFill = fades && !fadesAlpha,
-            .avoidsTransparent = wanted.m_nearestOnTransparent});
+            .fadesIntoFill = fades && !fadesAlpha});
     const double right = source->GetWidth() - 1, top = source->GetHeight() - 1;
     const int step = source->GetBytesPerPixel();
     return MakeRows(*source, size, params, [&](int y, uint8_t* pixel) {

@@ -13,8 +13,7 @@ struct CFreeAngleRotateParams : CFilterParamsOf<CFreeAngleRotateParams> {
     Interpolation m_interpolation = Interpolation::Bicubic;
     ColorQuad m_backgroundColor;
     bool m_transparentBackground = false;
-    bool m_blendEdges = false;           // the picture fades into the background (bicubic only)
-    bool m_nearestOnTransparent = false; // beside see-through pixels
+    bool m_blendEdges = false; // the picture fades into the background (bicubic only)
     // For a piece of a large picture: its size, and where the source lies in it. All count from the top left.
     bool m_usePieceOfSource = false;
     QRect m_sourceRect;
@@ -25,9 +24,8 @@ struct CFreeAngleRotateParams : CFilterParamsOf<CFreeAngleRotateParams> {
     [[nodiscard]] FieldList Fields() override
     {
         return {{"Angle", m_angle, -3600, 3600}, Unstored(m_interpolation), {"Color", m_backgroundColor},
-            {"Transparent", m_transparentBackground}, Unstored(m_blendEdges), Unstored(m_nearestOnTransparent),
-            Unstored(m_usePieceOfSource), Unstored(m_sourceRect), Unstored(m_virtualSourceSize),
-            Unstored(m_useOutputRect), Unstored(m_outputRect)};
+            {"Transparent", m_transparentBackground}, Unstored(m_blendEdges), Unstored(m_usePieceOfSource),
+            Unstored(m_sourceRect), Unstored(m_virtualSourceSize), Unstored(m_useOutputRect), Unstored(m_outputRect)};
     }
 };
 

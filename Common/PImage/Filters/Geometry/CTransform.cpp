@@ -39,8 +39,7 @@ CDIBPtr CTransform::Run(const CDIBPtr& source, const CFilterParams& params)
     const CSampler sampler(*source,
         {.quality = hitsPixels ? Interpolation::Nearest : wanted.m_interpolation,
             .fill = {uint8_t(fill >> 16), uint8_t(fill >> 8), uint8_t(fill)},
-            .isFillTransparent = wanted.m_transparentFill,
-            .avoidsTransparent = wanted.m_avoidTransparentNeighbours});
+            .isFillTransparent = wanted.m_transparentFill});
 
     // The outer halves of the pixels at the edges belong to the picture too.
     const auto settled = [goesOn = wanted.m_goesOnBeyondEdges](double place, int count) {

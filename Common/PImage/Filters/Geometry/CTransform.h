@@ -17,13 +17,12 @@ struct CTransformParams : CFilterParamsOf<CTransformParams> {
     Interpolation m_interpolation = Interpolation::Bilinear;
     ColorRef m_fillColor{};
     bool m_transparentFill = true;
-    bool m_avoidTransparentNeighbours = false; // their colour would bleed into the edges
-    bool m_goesOnBeyondEdges = false;          // as it is there; without, what lies outside is filled
+    bool m_goesOnBeyondEdges = false; // as it is there; without, what lies outside is filled
 
     FieldList Fields() override
     {
         return {Unstored(m_matrix), Unstored(m_outputSize), Unstored(m_interpolation), Unstored(m_fillColor),
-            Unstored(m_transparentFill), Unstored(m_avoidTransparentNeighbours), Unstored(m_goesOnBeyondEdges)};
+            Unstored(m_transparentFill), Unstored(m_goesOnBeyondEdges)};
     }
 };
 
