@@ -151,6 +151,19 @@ TEST(Document, ATurnedCutOutHasSmoothEdgesOfItsOwnColour)
     EXPECT_GT(covers.size(), 2U) << "no steps";
 }
 
+TEST(Document, ATurnedPhotoHasSmoothEdgesAndAnEnlargedOneFillsTheCanvas)
+{
+    const auto document = DocumentOf({Patch({60, 60}, Qt::white), Patch({30, 30}, Qt::white)});
+    document->SetLayerTransform(1, QTransform().translate(30, 10).rotate(20));
+    document->SetLayerTransform(0, QTransform::fromScale(1.5, 1.5));
+    ASSERT_TRUE(document->BakeLayerTransforms());
+    std::set<int> covers;
+    for (int x = 0; x < 60; ++x)
+        covers.insert(ColourAt(document->GetLayerImage(1), x, 15).alpha());
+    EXPECT_GT(covers.size(), 2U) << "no steps";
+    EXPECT_TRUE(IP_IsOpaque(document->GetLayerImage(0)));
+}
+
 TEST(Document, TheTwoFrequenciesGiveThePictureBack)
 {
     const auto document = DocumentOf({Photo({120, 90})});
