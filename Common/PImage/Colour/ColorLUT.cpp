@@ -30,6 +30,7 @@ struct Text {
         rest.remove_prefix(line.size());
         return line;
     }
+    // Many tables dip a little below black.
     template<typename T>
     bool Read(T& value)
     {
@@ -37,7 +38,8 @@ struct Text {
             rest.remove_prefix(1);
         const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
         rest.remove_prefix(end - rest.data());
-        return error == std::errc() && std::isfinite(double(value)) && value >= 0;
+        value = std::max(value, T());
+        return error == std::errc() && std::isfinite(double(value));
     }
 };
 
@@ -75,7 +77,7 @@ Result<ColorLUT> ParseCube(Text text, const Progress& progress)
             for (int red = 0; red < table.size; ++red)
                 for (int channel = 0; channel < 3; ++channel)
                     if (!text.Read(table.values[table.IndexOf(red, green, blue) + channel]))
-                        return Failure("a value is missing, negative or no number", LUTBadFormat);
+                        return Failure("a value is missing or no number", LUTBadFormat);
     }
     return table;
 }

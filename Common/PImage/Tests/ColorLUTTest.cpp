@@ -29,10 +29,11 @@ TEST(ColorLUT, ReadsRedFirstAndRefusesWhatIsNoWholeTable)
         EXPECT_TRUE(ReplaceFile(folder.filePath(u"a.cube"_s), text));
         return ReadLUTFile(folder.filePath(u"a.cube"_s));
     };
-    const QByteArray seven = "1e-05 0 0\n.5 0 0\n0 1 0\n1 1 0\n0 0 1\n1 0 1\n0 1 1\n";
+    const QByteArray seven = "1e-05 0 -0.002\n.5 0 0\n0 1 0\n1 1 0\n0 0 1\n1 0 1\n0 1 1\n";
     const Result<ColorLUT> table = read("LUT_3D_SIZE 2\nDOMAIN_MIN 0 0 0\n" + seven + "1 1 1");
     ASSERT_TRUE(table);
     EXPECT_EQ(table->values[table->IndexOf(1, 0, 0)], 0.5f);
+    EXPECT_EQ(table->values[2], 0); // a little below black
     for (const QByteArray& text : QByteArrayList{"LUT_3D_SIZE 2\n" + seven, "LUT_3D_SIZE 2\n" + seven + "1 nan 1",
              "LUT_1D_SIZE 7\n" + seven, "LUT_3D_SIZE 2000\n" + seven, "LUT_3D_SIZE 2\n"})
         EXPECT_EQ(read(text).error().code, LUTBadFormat) << text.data();
