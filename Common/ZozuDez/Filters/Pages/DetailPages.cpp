@@ -95,7 +95,7 @@ void DescribeNoise(FilterDescriptions& pages, const QString& altHint)
     const auto of = [](Type type) { return Is("Type", type); };
     FilterDescription& less
         = pages.Add("NOISE", 36, "RemoveNoise", Str(8159, "Noise reduction"))
-              .AtFullSize(IsAny("Type", {Median, Despeckle}))
+              .AtFullSize(IsAny("Type", {Hybrid, Wavelet, Median, Despeckle}))
               .ShowsChangeWithAlt()
               .Tool(CFullSizePreview::Choose)
               .Runs(KindOf<CDenoiseDN, CDenoiseDNParams>())

@@ -4,6 +4,8 @@
 #include "Common/PImage/Colour/ColorLUT.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/PImage/Measure.h"
+#include "Common/PImage/Scaling.h"
+#include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/RegistryStore.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
@@ -462,6 +464,24 @@ TEST(FilterPages, ThePreviewIsWhatIsAppliedAndTheValuesComeBack)
     CSliderTabFilterPage& page = test.Open("ExposureBrightness");
     EXPECT_EQ(page.Values()["Exposure"], 1);
     EXPECT_EQ(CFilterPresets(page).GetNames(), QStringList{u"Bright"_s});
+}
+
+TEST(FilterPages, AReducedPreviewIsNotSmootherThanTheResult)
+{
+    const CDIBPtr whole
+        = FindFilterDescription("AddNoise")
+              ->Apply({{"Intensity", 1000}, {"ColorProximity", 60}}, FromQImage(MakeTestPicture(800, 600)));
+    const CDIBPtr small = IP_Resize(whole, whole->GetSize() / 4, ResizeKind::Average);
+    const FilterDescription& page = *FindFilterDescription("RemoveNoise");
+    for (int type = 0; type < 5; ++type) {
+        const FilterRun run = page.MakeRun(page.Tame(FilterValues(page.defaults).Set("Type", double(type))));
+        const auto render = [&](const CDIBPtr& picture) {
+            const QSize size = picture->GetSize();
+            return run.render(picture, {.fullSize = whole->GetSize(), .renderSize = size, .region = QRect({}, size)});
+        };
+        const CDIBPtr result = IP_Resize(render(whole), small->GetSize(), ResizeKind::Average);
+        EXPECT_TRUE(run.needsFullSize || MeanDifference(ToQImage(render(small)), ToQImage(result)) < 1) << type;
+    }
 }
 
 TEST(FilterPages, APresetOfLiquifyIsItsBrushAndLeavesTheWorkAlone)
