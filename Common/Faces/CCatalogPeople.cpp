@@ -112,8 +112,6 @@ void CCatalogPeople::StopLoading()
 
 JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& cancel)
 {
-    if (!m_faces.GetModelProblem().isEmpty() && !job.how.onRequest)
-        return JobRet::Failed; // it waits until there are models
     for (const QString folder = orv::GetParentPath(job.entry->GetPath()); orv::IsSilent(folder);) {
         if (cancel) // nothing would free us from such a disk, and the program's end waits for us
             return JobRet::Cancelled;
@@ -133,6 +131,8 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
         if (!cancel && job.entry->Exists(true)) // else its drive has gone, and they come when it is back
             SetNamesLeft(job.entry, areNews && !takesNames);
     }
+    if (!m_faces.GetModelProblem().isEmpty() && !job.how.onRequest)
+        return JobRet::Failed; // it waits until there are models
     return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));
 }
 
@@ -151,8 +151,11 @@ bool CCatalogPeople::WriteFacesIntoFile(const DirEntryRefCountPtr& entry, const 
 void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
 {
     const FaceSettings settings = m_faces.GetSettings();
-    if (!settings.detection || !m_faces.GetModelProblem().isEmpty())
+    if (!settings.detection || !m_faces.GetModelProblem().isEmpty()) {
+        if (settings.takesNames)
+            TakeNames(files, isNew);
         return;
+    }
     CDirRefTable wanted
         = isNew ? files.Filter(CanDetectFaces) : FindUnsearched(m_dataManager, files, settings.detectsInChangedFiles);
     if (!isNew && settings.takesNames) {
@@ -161,6 +164,24 @@ void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
         wanted.AppendTable(left);
     }
     Queue(wanted, {}, isNew);
+}
+
+// Nobody looks for faces, but those that files name come along.
+void CCatalogPeople::TakeNames(const CDirRefTable& files, bool areNew)
+{
+    if (!areNew) { // since the program has ended, or a drive has gone
+        for (const DirEntryRefCountPtr& entry : FindWithNamesLeft(m_dataManager, files))
+            m_detection.AddJob({entry});
+        return;
+    }
+    m_notes.Start(QStringLiteral("Names in files"), [this, pictures = files.Filter(CanDetectFaces)](auto& quit) {
+        for (const DirEntryRefCountPtr& entry : pictures) {
+            const bool isEnding = quit.IsQuitRequested(); // then the catalog remembers to look
+            const auto regions = isEnding ? std::nullopt : ReadFaceRegions(entry);
+            if ((isEnding || (regions && !m_faces.KnowsRegions(entry, *regions))) && SetNamesLeft(entry, true))
+                m_detection.AddJob({entry});
+        }
+    });
 }
 
 void CCatalogPeople::OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written)

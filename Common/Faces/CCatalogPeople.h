@@ -66,6 +66,7 @@ public:
 private:
     ORVThread::JobRet Detect(const DirEntryJob& job, const std::atomic<bool>& cancel);
     void Queue(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions);
+    void TakeNames(const CDirRefTable& files, bool areNew);
     void LoadWaiting(const std::stop_token& quit);
     void StopLoading();
 

@@ -206,6 +206,23 @@ TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
     EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
 }
 
+TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
+{
+    people->Start();
+    CFieldChanges others;
+    others.SetForeignRegions(
+        CRegions::Parse(u"60,40\n0,0.2,0.5,0.1,0.2,9999,0,-1,0,0,0,Anna"_s, CRegions::Kind::Foreign));
+    ASSERT_TRUE(WriteFieldChanges(Entry("a.jpg")->GetPath(), others));
+    Scan();
+    const auto isNamed = [&] {
+        std::vector<CDBFaceRec> faces;
+        EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, Entry("a.jpg")->GetAssetID(LoadMode::Catalog)));
+        return faces.size() == 1
+            && people->Persons().GetPersonNameOfFace(faces[0].DESC_ID, faces[0].FACE_ID) == u"Anna"_s;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isNamed, 20'000));
+}
+
 TEST_F(PeopleTest, ReplacingFacesKeepsThoseThatHaveAnIdAndChangesNothingWhenItFails)
 {
     const CDBDetectedFaceRec stays = AddFace("a.jpg", MakeDescriptor(1)),
