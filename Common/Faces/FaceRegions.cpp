@@ -290,12 +290,16 @@ bool CFaceDataManager::KnowsRegions(const DirEntryRefCountPtr& entry, const CReg
         && entry->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog)
         && (!stored.empty() || IsFaceDetectionUpToDate(entry, false))) // also that nobody is there
         return true;
+    const auto getName = [&](const CDBFaceRec& face) {
+        CDBRecognizedPersonRec link; // what was only guessed here isn't what the file knows
+        const bool isGuess = !face.ISMANUAL && GetCatalog()->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)
+            && (link.ISAUTO == Suggested || (link.ISAUTO == Automatic && regions.kind == CRegions::Kind::Foreign));
+        return isGuess ? QString() : m_people.GetPersonNameOfFace(face.DESC_ID, face.FACE_ID);
+    };
     return std::ranges::all_of(regions.regions, [&](const FaceRegion& region) {
         return !IsUsable(region) || std::ranges::any_of(stored, [&](const CDBFaceRec& face) {
             return face.PAGE_NUM == region.page && FaceRectsOverlap(face.display, ToBox(region))
-                && m_people.GetPersonNameOfFace(face.DESC_ID, face.FACE_ID)
-                       .compare(region.name.trimmed(), Qt::CaseInsensitive)
-                == 0;
+                && getName(face).compare(region.name.trimmed(), Qt::CaseInsensitive) == 0;
         });
     });
 }

@@ -206,6 +206,21 @@ TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
     EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
 }
 
+TEST_F(PeopleTest, ANameThatWasOnlyGuessedHereIsNewsInAFileThatKnowsIt)
+{
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const int64_t face = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    CPersonDataManager& persons = people->Persons();
+    const PersonID anna = persons.FindOrAddPerson(u"Anna"_s);
+    const CRegions others
+        = CRegions::Parse(u"60,40\n0,0.2,0.4,0.1,0.1,9999,0,-1,0,0,0,Anna"_s, CRegions::Kind::Foreign);
+    for (const FaceAssignment state : {Suggested, Automatic, ByUser}) {
+        ASSERT_TRUE(persons.AssignPersonToFace(face, {}, anna, state, 0.3));
+        EXPECT_EQ(people->Faces().KnowsRegions(picture, others), state == ByUser) << static_cast<int>(state);
+        ASSERT_TRUE(persons.UnassignFace(face));
+    }
+}
+
 TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
 {
     people->Start();
