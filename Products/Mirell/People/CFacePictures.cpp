@@ -70,6 +70,14 @@ void CFacePictures::Load(const Key& key)
     Put(key, Read(key));
 }
 
+void CFacePictures::ForgetWhatMayHaveChanged()
+{
+    const std::lock_guard lock(m_lock);
+    for (const Key& key : m_pictures.keys())
+        if (key.kind == Kind::Picture || m_pictures.object(key)->isNull())
+            m_pictures.remove(key);
+}
+
 // Who was named while the disk was full gets a picture now.
 orv::CDIBPtr CFacePictures::ReadPerson(CDatabaseAccess& database, PersonID person)
 {

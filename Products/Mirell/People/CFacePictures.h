@@ -29,6 +29,7 @@ public:
 
     [[nodiscard]] QImage Find(const Key& key) const; // null: there is none yet, or none at all
     void Load(const Key& key);                       // on a worker; nothing when it is there
+    void ForgetWhatMayHaveChanged();                 // whole pictures, and those that couldn't be had
     [[nodiscard]] CPeopleModeDocument& Document() const { return m_document; }
 
 Q_SIGNALS:

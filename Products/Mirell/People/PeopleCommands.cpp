@@ -140,6 +140,7 @@ void CPeopleFrameWnd::ReloadAll()
 {
     if (m_kind == PeopleViewKind::Unnamed)
         m_document->People()->Groups().ForceFullReclustering();
+    m_pictures->ForgetWhatMayHaveChanged();
     LoadView();
     if (m_folders)
         m_folders->Reload();

@@ -40,6 +40,7 @@ int64_t CountFaces(const FaceListItems& items)
 
 void CPeopleFrameWnd::TakeOver(const ModeHandOver& handOver)
 {
+    m_pictures->ForgetWhatMayHaveChanged(); // in View and Edit
     ShowView(m_kind);
     show();
     LoadView(handOver.isNew ? Content::Other : Content::AsBefore);

@@ -8,6 +8,7 @@
 #include "Products/Mirell/People/FaceQueries.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
@@ -118,6 +119,28 @@ TEST_F(PeopleModeTest, TheFoldersAreUpToDateAfterAnotherMode)
     QCoreApplication::processEvents();
     folders.show();
     EXPECT_TRUE(shows(2));
+}
+
+TEST_F(PeopleModeTest, WholePicturesAreAsTheyAreNowAfterAnotherMode)
+{
+    orv::COptions options;
+    CPeopleModeDocument document(*data, options, people);
+    CFacePictures pictures(document, 1);
+    const int64_t assetID = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    const CFacePictures::Key key{CFacePictures::Kind::Picture, assetID};
+    pictures.Load(key);
+    const QSize before = pictures.Find(key).size();
+    ASSERT_GT(before.width(), before.height());
+
+    CDBThumbnailRec thumbnail;
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, thumbnail));
+    QBuffer buffer(&thumbnail.THUMBNAIL);
+    ASSERT_TRUE(QImage::fromData(thumbnail.THUMBNAIL).transformed(QTransform().rotate(90)).save(&buffer, "JPG"));
+    std::swap(thumbnail.WIDTH, thumbnail.HEIGHT);
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::SetThumbnailInfo, thumbnail));
+    pictures.ForgetWhatMayHaveChanged();
+    pictures.Load(key);
+    EXPECT_EQ(pictures.Find(key).size(), before.transposed());
 }
 
 TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
