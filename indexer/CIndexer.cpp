@@ -142,7 +142,7 @@ void CIndexer::TellEnd()
 void CIndexer::WorkOn(CDataManager& data)
 {
     std::shared_ptr<CCatalogPeople> people;
-    if (const FaceSettings settings = ReadFaceSettings(*m_options); settings.detection) {
+    if (const FaceSettings settings = ReadFaceSettings(*m_options); settings.detection || settings.takesNames) {
         people = std::make_shared<CCatalogPeople>(data, settings);
         people->Start();
     }
