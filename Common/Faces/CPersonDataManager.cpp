@@ -122,10 +122,13 @@ std::optional<QString> CPersonDataManager::GetPersonName(PersonID personID) cons
 
 QStringList CPersonDataManager::GetAllPersonNames() const
 {
-    const std::lock_guard lock(m_lock);
     QStringList names;
-    for (const auto& [id, person] : m_byID)
-        names.push_back(person->NAME);
+    {
+        const std::lock_guard lock(m_lock);
+        for (const auto& [id, person] : m_byID)
+            names.push_back(person->NAME);
+    }
+    names.sort(Qt::CaseInsensitive); // fields offer them
     return names;
 }
 

@@ -232,8 +232,12 @@ std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)
     auto* edit = new CMirellAlphanumericEdit({.maxChars = question.maxChars, .refused = question.refused});
     edit->setText(question.name);
     edit->setSelection(0, int(question.selected > 0 ? question.selected : question.name.size()));
-    if (!question.suggestions.isEmpty())
-        edit->setCompleter(new QCompleter(question.suggestions, edit));
+    if (!question.suggestions.isEmpty()) {
+        auto* const completer = new QCompleter(question.suggestions, edit);
+        completer->setCaseSensitivity(Qt::CaseInsensitive);
+        completer->setFilterMode(Qt::MatchContains);
+        edit->setCompleter(completer);
+    }
     form->AddRow(question.label, edit);
     dialog.Body()->addWidget(form);
 

@@ -79,6 +79,7 @@ TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
                              const auto& faces) { heard.push_back(name.toStdString() + std::to_string(faces.size())); },
         .personRenamed = [&](PersonID, const QString&, const QString& name) { heard.push_back(name.toStdString()); },
     });
+    EXPECT_EQ(persons.GetAllPersonNames(), (QStringList{u"Ann"_s, u"Anna"_s}));
     EXPECT_FALSE(persons.RenamePerson(anna, u"ann"_s)) << "two persons would have one name";
     EXPECT_EQ(persons.GetPersonName(anna), u"Anna"_s);
     EXPECT_TRUE(persons.MergePersons(ann, anna));

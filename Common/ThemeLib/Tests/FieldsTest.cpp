@@ -12,6 +12,7 @@
 
 #include <QClipboard>
 #include <QComboBox>
+#include <QCompleter>
 #include <QLabel>
 #include <QSignalSpy>
 #include <QTest>
@@ -219,6 +220,21 @@ TEST(MessageBox, EnterMeansTheDefaultButton)
                       {.defaultAnswer = standard}),
             answer);
     }
+}
+
+TEST(MessageBox, NamesAreOfferedInAnyLetterCaseAndByEachOfTheirWords)
+{
+    QStringList offered;
+    QTimer::singleShot(0, [&] {
+        auto* const edit = QApplication::activeModalWidget()->findChild<QLineEdit*>();
+        for (const QString& typed : {u"anna"_s, u"mil"_s}) {
+            edit->completer()->setCompletionPrefix(typed);
+            offered << edit->completer()->currentCompletion();
+        }
+        QTest::keyClick(edit, Qt::Key_Escape);
+    });
+    EXPECT_FALSE(AskForName(nullptr, {.title = u"Name faces"_s, .suggestions = {u"Bert"_s, u"Anna Miller"_s}}));
+    EXPECT_EQ(offered, QStringList(2, u"Anna Miller"_s));
 }
 
 TEST(MessageBox, ANameOfManyLettersMakesItNoWiderAndIsReadAsItIs)

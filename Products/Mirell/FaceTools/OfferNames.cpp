@@ -7,15 +7,13 @@
 void OfferNames(QLineEdit& edit, const QStringList& names)
 {
     edit.setMaxLength(LongestPersonName);
-    QStringList sorted = names;
-    sorted.sort(Qt::CaseInsensitive);
     // Not a new one for each time: the field also gets the keyboard back while the list of the old one is closing.
     if (auto* const known = edit.completer() ? qobject_cast<QStringListModel*>(edit.completer()->model()) : nullptr) {
-        if (known->stringList() != sorted)
-            known->setStringList(sorted);
+        if (known->stringList() != names)
+            known->setStringList(names);
         return;
     }
-    auto* const completer = new QCompleter(sorted, &edit);
+    auto* const completer = new QCompleter(names, &edit);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     completer->setFilterMode(Qt::MatchContains); // a family name is as good as a first name
     edit.setCompleter(completer);
