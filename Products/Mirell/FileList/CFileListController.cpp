@@ -250,9 +250,11 @@ void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
 
 void CFileListController::ShowDesktopMenu(QPoint globalPosition)
 {
-    const DirEntryRefCountPtr first = GetEntry(GetMeantRow());
+    const CDirRefTable selection = GetSelection();
+    // The focus may be on a group's title.
+    const DirEntryRefCountPtr first = selection[std::max(0, selection.Find(GetEntry(GetMeantRow())))];
     QStringList paths;
-    for (const DirEntryRefCountPtr& entry : GetSelection())
+    for (const DirEntryRefCountPtr& entry : selection)
         paths << entry->GetPath();
     auto* menu = new QMenu(GetListCtrl());
     menu->setAttribute(Qt::WA_DeleteOnClose);

@@ -1,12 +1,15 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CGenericOptions.h"
 #include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 #include "Products/Mirell/FileList/CCollectedFileList.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
+#include <QContextMenuEvent>
 #include <QDragMoveEvent>
+#include <QMenu>
 #include <QMimeData>
 
 #include <gmock/gmock.h>
@@ -155,6 +158,23 @@ TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
     view.SetSelection({3}, 3);
     deleteSelected();
     EXPECT_EQ(list.GetSelectedCount(), 0) << "nor a folder after the last picture";
+}
+
+TEST_F(FileList, TheDesktopsMenuComesAlsoFromAGroupsTitle)
+{
+    const auto groups = std::make_shared<CGroupTable>(MDSF_FILE_NAME);
+    groups->AddEntries(m_window.m_fileList.GetEntries());
+    m_window.m_fileList.SetListing(groups, CFileListController::Keep::Selection);
+    m_window.GetOptions()->Get<orv::CGenericOptions>()->showShellContextAsDefault = true;
+    CAdvancedFileListCtrl& view = m_window.List();
+    view.SetAllExpanded(true);
+    view.SetSelection({view.RowCount() - 3, view.RowCount() - 1}, view.RowCount() - 2);
+    ASSERT_FALSE(m_window.m_fileList.GetFocusedItem());
+    QContextMenuEvent key(QContextMenuEvent::Keyboard, {});
+    QCoreApplication::sendEvent(view.viewport(), &key);
+    const auto* const menu = view.findChild<QMenu*>();
+    ASSERT_TRUE(menu);
+    EXPECT_TRUE(menu->defaultAction()) << "opens the first picture with its program";
 }
 
 TEST_F(FileList, WhatOneIsAtStaysInView)
