@@ -177,6 +177,8 @@ void CAdvancedFileListCtrl::AutoSizeColumns(const std::vector<int>& fields)
                     if (const QString text = CFileListControllerBase::GetItemFieldText(*entries[i], field);
                         text.size() > longest.size())
                         longest = text;
+                if (quit.IsQuitRequested())
+                    return;
                 port.Post([this, field, longest] {
                     const int before = field == MDSF_FILE_NAME ? GetNameIndent() : field == MDSF_DB_LABEL ? 22 : 8;
                     m_header->FitColumn(

@@ -5,6 +5,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CThumbnailOptions.h"
 #include "Common/ThemeLib/List/CTOCWnd.h"
+#include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/FileList/CAFLTOCPane.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
@@ -116,6 +117,26 @@ TEST_F(FileListCells, AClickOnANameChoosesAndDoesntRate)
     EXPECT_EQ(m_window.Selected(), QStringList(u"green.jpg"_s));
     click({{name.right() - 2, secondStar.y()}, secondStar});
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetEntry(2)->GetRating() == 2; }));
+}
+
+TEST_F(FileListCells, AColumnKeepsItsTextsInViewWhenTheNextIsFittedAtOnce)
+{
+    const QString longest = u"Long name of a picture in a huge folder.jpg"_s;
+    CDirRefTable::Entries entries;
+    for (int i = 0; i < 3000; ++i)
+        entries.push_back(m_window.m_dataManager.GetEntryForPath(m_pictures.Path(QString::number(i) + longest)));
+    const auto groups = std::make_shared<CGroupTable>();
+    groups->AddEntries(CDirRefTable(std::move(entries)));
+    m_files.SetListing(groups, CFileListController::Keep::Selection);
+    m_window.Run(Cmd::ShowDetails);
+    QHeaderView& header = *m_list.findChild<QHeaderView*>();
+    constexpr int wide = 500;
+    for (const int column : {0, 1})
+        header.resizeSection(header.logicalIndex(column), wide);
+    for (const int column : {0, 1})
+        Q_EMIT header.sectionHandleDoubleClicked(header.logicalIndex(column));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return header.sectionSize(header.logicalIndex(1)) < wide; }));
+    EXPECT_GT(header.sectionSize(header.logicalIndex(0)), QFontMetrics(Look::Small()).horizontalAdvance(longest));
 }
 
 TEST_F(FileListCells, FocusOnAFoldedGroupReturnsToTheSelectionWhenGroupsGo)
