@@ -129,9 +129,9 @@ QString DescribeRule(const DeletionRule& rule)
 QStringList SplitKeywords(const QString& text)
 {
     QStringList keywords;
-    for (const QString& part : text == u"*" ? QStringList() : QString(text).replace(u';', u',').split(u','))
-        if (!part.trimmed().isEmpty())
-            keywords << part.trimmed();
+    for (const QString& part : QString(text).replace(u';', u',').split(u','))
+        if (const QString keyword = part.trimmed(); !keyword.isEmpty() && keyword != u"*") // the picture's own stay
+            keywords << keyword;
     return keywords;
 }
 

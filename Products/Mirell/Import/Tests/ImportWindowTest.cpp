@@ -1,9 +1,11 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Tests/SilentDisk.h"
+#include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Import/Dialog/CImportOptionsPane.h"
 #include "Products/Mirell/Import/KnownCard.h"
 
+#include <QComboBox>
 #include <QScopedValueRollback>
 #include <QTest>
 
@@ -27,4 +29,24 @@ TEST_F(CatalogTest, TheWindowOfAnImportClosesThoughItsCardNoLongerAnswers)
     QTest::qWait(100);
     pane.reset();
     EXPECT_FALSE(smallWork.AwaitAll(std::chrono::milliseconds(0))) << "nobody has asked the card";
+}
+
+TEST_F(CatalogTest, AnImportShowsTheKeywordsThatItAdds)
+{
+    Open();
+    CMetadataPreset preset;
+    for (size_t i = 0; i < preset.values.size(); ++i)
+        if (CMetadataPreset::GetFields()[i].tag == MDSF_DB_KEYWORDS)
+            preset.values[i].text = u"*, Paris"_s;
+    ASSERT_TRUE(CMetadataPresets::Save(u"Trip"_s, preset));
+    CImportOptionsPane pane(*data, ImportSource{ImportSource::Kind::Folder, home.path(), {}}, PlaceholderStyle());
+    for (QComboBox* const choice : pane.findChildren<QComboBox*>())
+        if (const int trip = choice->findText(u"Trip"_s); trip >= 0) {
+            choice->setCurrentIndex(trip);
+            Q_EMIT choice->activated(trip);
+        }
+    QStringList keywords;
+    for (const CChip* chip : pane.findChildren<CChip*>())
+        keywords << chip->accessibleName();
+    EXPECT_EQ(keywords, QStringList(u"Paris"_s)) << "the picture's own stay in any case";
 }
