@@ -404,12 +404,19 @@ public:
     CPropsDateTimeControl(METADATA_TAG tag, QWidget* parent)
         : CPropsControl(tag, m_edit = new CDBDateTimeCtrl, parent)
     {
-        connect(m_edit, &CDBDateTimeCtrl::TimeChanged, this, [this] { SetModified(); });
+        connect(m_edit, &CDBDateTimeCtrl::TimeChanged, this, [this] {
+            m_standsAlone = false;
+            SetModified();
+        });
     }
 
-    [[nodiscard]] FieldEdit GetEdit() const override { return {.tag = GetTag(), .time = m_edit->GetTime()}; }
+    [[nodiscard]] FieldEdit GetEdit() const override
+    {
+        return {.tag = GetTag(), .time = m_edit->GetTime(), .standsAlone = m_standsAlone};
+    }
     void TakeEdit(const FieldEdit& edit) override
     {
+        m_standsAlone = edit.standsAlone;
         m_edit->SetTime(edit.time.value_or(orv::FileTime::None));
         SetModified();
     }
@@ -432,6 +439,7 @@ protected:
 
 private:
     CDBDateTimeCtrl* m_edit;
+    bool m_standsAlone = false;
 };
 
 class CPropsComboBoxControl : public CPropsControl {

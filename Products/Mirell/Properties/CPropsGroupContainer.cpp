@@ -8,7 +8,6 @@
 
 #include <QVBoxLayout>
 
-#include <algorithm>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -67,7 +66,7 @@ CPropsGroupContainer::Group CPropsGroupContainer::MakeGroup(
 
 void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
 {
-    const METADATA_TAG pairedTag = GetPairedField(row.GetTag());
+    const METADATA_TAG pairedTag = row.GetEdit().standsAlone ? -1 : GetPairedField(row.GetTag());
     std::erase_if(m_withoutRow, [&](const FieldEdit& edit) { return edit.tag == pairedTag; });
     CPropsControl* paired = FindRow(pairedTag);
     if (!m_isMirroring)
@@ -151,11 +150,6 @@ std::vector<FieldEdit> CPropsGroupContainer::GetEdits() const
                 edits.back().isOfPair = m_mirrored.contains(row->GetTag());
             }
     AddPairedFields(edits);
-    // Whoever fills in a preset whose date is in no row doesn't see that all pictures would be taken in one moment.
-    std::erase_if(edits, [this](const FieldEdit& edit) {
-        return edit.isOfPair && edit.time
-            && std::ranges::count(m_withoutRow, GetPairedField(edit.tag), &FieldEdit::tag) > 0;
-    });
     return edits;
 }
 

@@ -296,7 +296,7 @@ void AddPairedFields(std::vector<FieldEdit>& edits)
 {
     for (size_t i = 0, count = edits.size(); i < count; ++i) {
         const METADATA_TAG paired = GetPairedField(edits[i].tag);
-        if (paired < 0 || std::ranges::find(edits, paired, &FieldEdit::tag) != edits.end())
+        if (paired < 0 || edits[i].standsAlone || std::ranges::find(edits, paired, &FieldEdit::tag) != edits.end())
             continue;
         FieldEdit edit = edits[i];
         edit.tag = paired;

@@ -32,6 +32,8 @@ struct FieldEdit {
     // It follows from an edit of the other field that says the same. Who removes "DIGITAL CAMERA" from the EXIF data
     // keeps his captions; who clears a caption clears both.
     bool isOfPair = false;
+    // A preset's date: the other field keeps when each picture was taken.
+    bool standsAlone = false;
 };
 
 // For journals: a program that was killed goes on with them at its next start.

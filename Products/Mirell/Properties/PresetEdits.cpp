@@ -18,6 +18,7 @@ std::vector<FieldEdit> MakePresetEdits(const CMetadataPreset& preset, const CDat
             if (!value.isDated)
                 continue;
             edit.time = value.date;
+            edit.standsAlone = true;
         } else if (value.text == u"*") {
             continue;
         } else if (kind == CMetadataPreset::Field::Kind::Choice) {
@@ -41,6 +42,5 @@ std::vector<FieldEdit> MakeWholePresetEdits(const CMetadataPreset& preset, const
 {
     std::vector<FieldEdit> edits = MakePresetEdits(preset, dataManager);
     AddPairedFields(edits);
-    std::erase_if(edits, [](const FieldEdit& edit) { return edit.isOfPair && edit.time; });
     return edits;
 }

@@ -760,15 +760,23 @@ TEST_F(Properties, APresetWithADateLeavesAloneWhenEachPictureWasTaken)
             preset.values[i].isDated = true;
         else if (tag == MDSF_IPTC_COPYRIGHTNOTICE)
             preset.values[i].text = u"Anna"_s;
-    CPropsGroupContainer page(m_dataManager);
-    page.SetFields({MDSF_EXIF_DATETIMEORIGINAL}, u"Test"_s);
-    page.TakeEdits(MakePresetEdits(preset, m_dataManager));
-    for (const auto& edits : {MakeWholePresetEdits(preset, m_dataManager), page.GetEdits()}) {
-        std::vector<METADATA_TAG> changed;
+    const auto getFields = [](const std::vector<FieldEdit>& edits) {
+        std::vector<METADATA_TAG> fields;
         for (const FieldEdit& edit : edits)
-            changed.push_back(edit.tag);
-        EXPECT_THAT(changed,
-            testing::UnorderedElementsAre(MDSF_IPTC_DATETIMECREATED, MDSF_IPTC_COPYRIGHTNOTICE, MDSF_EXIF_COPYRIGHT));
+            fields.push_back(edit.tag);
+        return fields;
+    };
+    const auto areThose
+        = testing::UnorderedElementsAre(MDSF_IPTC_DATETIMECREATED, MDSF_IPTC_COPYRIGHTNOTICE, MDSF_EXIF_COPYRIGHT);
+    EXPECT_THAT(getFields(MakeWholePresetEdits(preset, m_dataManager)), areThose);
+    for (const std::vector<METADATA_TAG>& rows : {std::vector<METADATA_TAG>{MDSF_EXIF_DATETIMEORIGINAL},
+             {MDSF_EXIF_DATETIMEORIGINAL, MDSF_IPTC_DATETIMECREATED}}) {
+        CPropsGroupContainer page(m_dataManager);
+        page.SetFields(rows, u"Test"_s);
+        page.TakeEdits(MakePresetEdits(preset, m_dataManager));
+        EXPECT_THAT(getFields(page.GetEdits()), areThose) << "filled in to be looked at first";
+        page.FindRow(rows.back())->TakeEdit({.tag = rows.back(), .time = orv::FileTime{}});
+        EXPECT_THAT(getFields(page.GetEdits()), testing::Contains(MDSF_EXIF_DATETIMEORIGINAL)) << "typed by hand";
     }
 }
 
