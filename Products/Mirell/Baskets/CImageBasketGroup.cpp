@@ -1,6 +1,7 @@
 #include "Products/Mirell/Baskets/CImageBasketGroup.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -59,7 +60,8 @@ QString WriteOut(const QString& folder, const Change& change)
     }
     BasketFile basket{*change.title, {}};
     for (const DirEntryRefCountPtr& entry : change.items)
-        basket.paths.append(entry->GetPath());
+        if (!CPrivateFolderRoot::IsPrivate(*entry)) // whose names nobody finds here
+            basket.paths.append(entry->GetPath());
     const QByteArray text = WriteBasket(basket);
     if (const auto old = orv::ReadWholeFile(path); old && *old == text)
         return {};

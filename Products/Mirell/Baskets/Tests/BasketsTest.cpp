@@ -1,3 +1,4 @@
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/Baskets/BasketFile.h"
 #include "Products/Mirell/Baskets/CImageBasket.h"
@@ -81,6 +82,16 @@ TEST_F(Baskets, WhatIsntThereStaysUntilPeopleTakeItOut)
         QTest::qWaitFor([&] { return m_baskets->GetMissing().gone == 2 && m_baskets->GetMissing().away == 1; }));
     m_baskets->RemoveGone();
     EXPECT_TRUE(QTest::qWaitFor([&] { return Names(0) == u"red far"; }));
+}
+
+TEST_F(Baskets, WhatIsPrivateIsForgottenWithThisRun)
+{
+    CDirRefTable items = Entries({"red.jpg"});
+    items.Add(m_window.m_dataManager.GetEntryForPath(CPrivateFolderRoot::GetDataFolder() + u"/1/0.zip/secret.jpg"_s));
+    m_baskets->SetItems(0, items);
+    EXPECT_EQ(Names(0), u"red secret");
+    Open();
+    EXPECT_EQ(Names(0), u"red");
 }
 
 TEST_F(Baskets, ADamagedOneIsNamedAndLeftAlone)
