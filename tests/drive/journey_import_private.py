@@ -66,6 +66,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("Escape")
     program.wait_title("Honeymoon")
+    program.menu("File")
+    assert not next(item for item in program.menu_items() if item["text"] == "Add to favourites")["enabled"]
+    program.keys("Escape")
 
     # Closed, it is nowhere.
     choose(program, "Close private folder")

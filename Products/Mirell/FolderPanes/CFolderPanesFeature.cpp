@@ -1,4 +1,5 @@
 // CFolderPanesFeature: the panes of the Manage window with the folders of the computer and the favourites.
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Products/Mirell/FolderPanes/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
@@ -54,8 +55,11 @@ public:
                 entries.Add(host.GetSingleFolder());
             AddToFavorites(host, entries, [favorites] { favorites->ShowAndActivate(); });
         };
-        On(Cmd::AddToFavorites, add,
-            [&host](CmdUI& ui) { ui.enabled = host.GetTargetFolder() || host.GetSelectionProperties().hasFiles; });
+        On(Cmd::AddToFavorites, add, [&host](CmdUI& ui) {
+            const DirEntryRefCountPtr folder = host.GetTargetFolder();
+            const bool isPrivate = folder && CPrivateFolderRoot::IsPrivate(*folder); // whose names nobody finds here
+            ui.enabled = !isPrivate && (folder || host.GetSelectionProperties().hasFiles);
+        });
     }
 };
 
