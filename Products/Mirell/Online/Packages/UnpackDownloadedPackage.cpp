@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
@@ -41,6 +42,13 @@ Result<> Place(const QString& from, const QString& to)
         return made;
     return orv::CopyFile(
         from, to, orv::IfThere::Replace, {}, [&to] { return orv::FileExists(to) ? orv::MoveToTrash(to) : Result<>(); });
+}
+
+// What the catalog knows is about the picture that was replaced: a newer version of it keeps that, another one doesn't.
+bool IsSetApart(const DirEntryRefCountPtr& picture)
+{
+    return picture->Exists(true)
+        && (picture->GetAssetID(LoadMode::Catalog) == 0 || SetApartBeforeScan(CDirRefTable({picture})));
 }
 
 } // namespace
@@ -117,10 +125,8 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
             orv::Str(295406, "“%1” would take over the settings of another picture here. Give that one another name."),
             EEXIST);
 
-    // What lies there takes its original, its sidecar and what the catalog knows along, so the new ones come behind the
-    // picture.
-    const auto putAside
-        = [&] { return orv::FileExists(target) ? dataManager.GetOriginalsController().PutAside(target) : Result<>(); };
+    // What lies there takes its original and sidecar along, so the new ones come behind the picture.
+    const auto putAside = [&target] { return orv::FileExists(target) ? TrashPicture(target) : Result<>(); };
     if (const Result<> made = orv::CreateFolders(orv::GetParentPath(target)); !made)
         return cantWrite(made.error());
     if (const Result<> placed
@@ -129,6 +135,7 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
         return cantWrite(placed.error());
     static_cast<void>(orv::SetModifiedTime(target, manifest->modified));
     const DirEntryRefCountPtr entry = dataManager.GetEntryForPath(target);
+    const bool isSetApart = IsSetApart(entry);
     const bool keepsOriginal = (manifest->isDeveloped || manifest->isEdited) && entry->CanSave() && !entry->IsRaw();
     const QString keptOriginal = COriginalsController::GetOriginalPath(target);
     if (keepsOriginal) {
@@ -150,7 +157,7 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
             return tl::unexpected(developed.error());
     if (const QByteArray known = readText(u"meta.xml"_s); // whoever browses without a catalog does without that
         dataManager.GetDatabase() && !known.isEmpty()
-        && !m_metadata.Apply(QString::fromUtf8(known.left(known.indexOf('\0'))), entry))
+        && !(isSetApart && m_metadata.Apply(QString::fromUtf8(known.left(known.indexOf('\0'))), entry)))
         return refuse(orv::Str(295405, "“%1” is here, but its rating and keywords couldn't be read."), EIO);
     return entry;
 }

@@ -3,12 +3,14 @@
 #include "Common/Catalog/Model/CatalogNames.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 #include "Products/Mirell/Online/Packages/CPackageManifest.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QColorSpace>
+#include <QPainter>
 #include <QXmlStreamReader>
 
 #include <fstream>
@@ -215,26 +217,37 @@ TEST_F(OnlinePackages, BringAPictureBackWithItsOriginalAndRating)
     EXPECT_EQ(read(target), edited);
 }
 
-TEST_F(OnlinePackages, APictureThatIsReplacedTakesItsRatingAndKeywordsAlong)
+TEST_F(OnlinePackages, OnlyANewerVersionOfAPictureKeepsWhatIsKnownHere)
 {
-    WritePicture("old.jpg");
-    WritePicture("new.jpg", 90);
+    const auto take = [this](const std::string& name, const QString& date, QRect white) {
+        QImage picture(90, 60, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        QPainter(&picture).fillRect(white, Qt::white);
+        ASSERT_TRUE(picture.save(QString::fromStdString(Pictures(name))));
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, date));
+        ASSERT_TRUE(WriteFileMetadata(QString::fromStdString(Pictures(name)), {.exif = &exif}));
+    };
+    const QString date = u"2024:05:01 12:00:00"_s;
+    for (const char* const name : {"same.jpg", "other.jpg"})
+        take(name, date, {0, 0, 40, 60});
+    take("same2.jpg", date, {0, 0, 40, 50});
+    take("other2.jpg", u"2024:06:01 12:00:00"_s, {25, 15, 40, 30});
     Scan();
-    const DirEntryRefCountPtr old = Entry("old.jpg");
-    ASSERT_TRUE(old->SetRating(5));
-    ASSERT_TRUE(old->SetCaption(u"Dawn"_s));
-    ASSERT_TRUE(ApplyAssignments(CDirRefTable({old}), {.tag = MDSF_DB_KEYWORDS, .added = {u"Lake"_s}}, *data));
-    ASSERT_TRUE(Entry("new.jpg")->SetRating(2));
-    OnWorker([&] {
-        const COnlineUploadPackager packager(FiveIsBest);
-        const auto package = packager.BuildPackage(Entry("new.jpg"), UploadType::Original, home.filePath(u"work"_s));
-        ASSERT_TRUE(package) << package.error().message;
-        ASSERT_TRUE(packager.UnpackDownloadedPackage(package->path, old->GetPath(), *data));
-    });
-    EXPECT_EQ(old->GetWidth(LoadMode::CatalogOrFile), 90);
-    EXPECT_EQ(old->GetRating(), 2);
-    EXPECT_EQ(old->GetCaption(), u"");
-    EXPECT_EQ(Read(old, MDSF_DB_KEYWORDS), QStringList());
+    for (const std::string name : {"same", "other"}) {
+        const DirEntryRefCountPtr here = Entry(name + ".jpg"), there = Entry(name + "2.jpg");
+        ASSERT_TRUE(here->SetCaption(u"Dawn"_s) && there->SetRating(2));
+        ASSERT_TRUE(ApplyAssignments(CDirRefTable({here}), {.tag = MDSF_DB_KEYWORDS, .added = {u"Lake"_s}}, *data));
+        OnWorker([&] {
+            const COnlineUploadPackager packager(FiveIsBest);
+            const auto package = packager.BuildPackage(there, UploadType::Original, home.filePath(u"work"_s));
+            ASSERT_TRUE(package) << package.error().message;
+            ASSERT_TRUE(packager.UnpackDownloadedPackage(package->path, here->GetPath(), *data));
+        });
+        EXPECT_EQ(here->GetRating(), 2) << name;
+        EXPECT_EQ(here->GetCaption(), name == "same" ? u"Dawn"_s : QString()) << name;
+        EXPECT_EQ(Read(here, MDSF_DB_KEYWORDS).size(), name == "same") << name;
+    }
 }
 
 TEST(PackageManifest, IsReadOnlyWhenItIsOne)
