@@ -120,6 +120,11 @@ QString CFolderSync::Run()
     erase_if(plan.deletedOnline, [this](const QString& path) {
         return orv::FileExists(PathCombine(m_pair.localPath, path.mid(m_online.size() + 1)));
     });
+    erase_if(plan.down, [&](const auto& file) {
+        const auto& [item, name] = file;
+        const auto there = orv::GetFileInfo(PathCombine(m_pair.localPath, name));
+        return there && !here.contains(name.toLower()) && !IsNewer(item, {.modified = there->modified});
+    });
     // An empty folder mostly means a drive that was taken away.
     if ((!plan.deletedOnline.isEmpty() && here.empty()) || (!plan.deletedHere.isEmpty() && online.empty()))
         return Str(295511, "“%1” is empty, so nothing was deleted on the other side.")

@@ -527,6 +527,17 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     EXPECT_TRUE(sync());
     EXPECT_TRUE(QFile::exists(m_folder.filePath(u"here/pair/a.jpg"_s)));
     EXPECT_EQ(m_failures, QStringList());
+
+    // What may not go up any more isn't missing here.
+    const QString notes = m_folder.filePath(u"here/pair/notes.txt"_s);
+    ASSERT_TRUE(QFile::copy(m_folder.filePath(u"here/pair/a.jpg"_s), notes));
+    auto& takesAll = m_account->Options().Get<orv::COnlineOptions>()->allowUploadOfAllFileTypes;
+    const auto before = countTransfers();
+    for (const bool takes : {true, false}) {
+        takesAll = takes;
+        EXPECT_TRUE(sync());
+        EXPECT_EQ(countTransfers(), before + 1);
+    }
 }
 
 TEST_F(OnlineStorage, ProposesAnOnlineFolderThatNoOtherPairHas)
