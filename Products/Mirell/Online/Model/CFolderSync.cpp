@@ -1,7 +1,7 @@
 #include "Products/Mirell/Online/Model/CFolderSync.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Metadata/RelatedPaths.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -272,7 +272,7 @@ QString CFolderSync::Delete(const Plan& plan)
     for (const QString& path : plan.deletedHere) {
         if (m_quit.stop_requested())
             return {};
-        if (const auto trashed = TrashPicture(path); !trashed)
+        if (const auto trashed = m_dataManager.GetOriginalsController().PutAside(path); !trashed)
             return Str(295514, "“%1” couldn't be moved to the trash.").arg(orv::ToDisplayName(path));
         m_dataManager.RemoveEntry(m_dataManager.GetEntryForPath(path), true);
     }

@@ -590,6 +590,7 @@ TEST_F(OnlineStorage, MirrorsFoldersThatAreGoneAndNamesThatAreTooLong)
 
     pair.direction = COnlineSyncFolderRec::Direction::Down; // the same file, by two names
     Model().GetSyncList().Update(id, pair);
+    MakePicture(u"pair/alone.jpg"_s, 40);
     sync();
     EXPECT_EQ(QDir(pair.localPath).entryList(QDir::Files).size(), 2);
 }
