@@ -56,6 +56,7 @@ COnlineModel::COnlineModel(COnlineAccountInfo& account, CDataManager& dataManage
     , m_operations(account.Client(), *this)
     , m_transfers(account, dataManager, m_operations)
 {
+    m_files.setMaxThreadCount(1);
     s_open = this;
     Tree().SetListener([this, port = m_port](const COnlineDataTree::Change& change) {
         port.Post([this, change] { OnTreeChanged(change); });

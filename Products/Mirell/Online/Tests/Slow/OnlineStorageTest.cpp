@@ -29,8 +29,12 @@ protected:
         COnlineServiceTest::SetUp();
         SetOnlineAddress(m_service.api.ToText());
         SetOnlineCertificateFile(m_service.certificateFile);
-        s_makeOnlineStorage
-            = [this](COnlineAccountInfo& account) { return std::make_unique<COnlineModel>(account, m_data); };
+        s_makeOnlineStorage = [this](COnlineAccountInfo& account) {
+            auto model = std::make_unique<COnlineModel>(account, m_data);
+            m_arePairsRead = false;
+            QObject::connect(model.get(), &COnlineModel::SyncListChanged, [this] { m_arePairsRead = true; });
+            return model;
+        };
         Begin();
     }
     void TearDown() override
@@ -44,7 +48,7 @@ protected:
     {
         m_account = std::make_unique<COnlineAccountInfo>(std::make_shared<orv::COptions>());
         ASSERT_TRUE(m_account->SignIn(u"ann"_s, u"correct horse"_s, false));
-        ASSERT_TRUE(QTest::qWaitFor([this] { return m_account->IsSignedIn(); }, 30'000));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return m_account->IsSignedIn() && m_arePairsRead; }, 30'000));
         QObject::connect(&Model(), &COnlineModel::Failed, [this](const QString& why) { m_failures << why; });
         Load(Model().GetRoot());
     }
@@ -115,6 +119,7 @@ protected:
     mutable CDataManager m_data{{}};
     std::unique_ptr<COnlineAccountInfo> m_account;
     QStringList m_failures;
+    bool m_arePairsRead = false; // they take the place of those that are added before
     unsigned m_noise = 1;
 };
 
