@@ -147,6 +147,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A size counts as soon as it is typed.
     in_develop("IMG_001.jpg", "400 × 300")
+    program.wait_idle()
     program.click("Geometry")
     program.click("Width")
     program.keys("ctrl+a")
