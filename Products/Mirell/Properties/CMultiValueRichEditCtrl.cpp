@@ -78,6 +78,7 @@ CMultiValueRichEditCtrl::CMultiValueRichEditCtrl(QWidget* parent)
     m_completer->setModel(new QStringListModel(m_completer));
     m_completer->setWidget(this);
     m_completer->setCaseSensitivity(Qt::CaseInsensitive);
+    m_completer->setWrapAround(false); // else Down takes the choice away when there is only one
     connect(m_completer, qOverload<const QString&>(&QCompleter::activated), this, &CMultiValueRichEditCtrl::Complete);
 }
 
@@ -189,7 +190,6 @@ void CMultiValueRichEditCtrl::keyPressEvent(QKeyEvent* event)
         switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter:
-        case Qt::Key_Tab:
         case Qt::Key_Escape:
             event->ignore(); // the list takes them
             return;
@@ -228,6 +228,16 @@ void CMultiValueRichEditCtrl::mouseReleaseEvent(QMouseEvent* event)
     CPropsTextEdit::mouseReleaseEvent(event);
     if (textCursor().atEnd() && !textCursor().hasSelection())
         BeginNextValue();
+}
+
+// Tab goes on with what the list has chosen.
+bool CMultiValueRichEditCtrl::focusNextPrevChild(bool next)
+{
+    if (QAbstractItemView& list = *m_completer->popup(); list.isVisible() && list.currentIndex().isValid()) {
+        list.hide();
+        Complete(list.currentIndex().data().toString());
+    }
+    return CPropsTextEdit::focusNextPrevChild(next);
 }
 
 void CMultiValueRichEditCtrl::BeginNextValue()

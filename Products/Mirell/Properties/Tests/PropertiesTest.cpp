@@ -8,6 +8,7 @@
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsGroupContainer.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
@@ -20,6 +21,7 @@
 #include <QDialog>
 #include <QDir>
 #include <QImage>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -667,6 +669,31 @@ TEST_F(Properties, AfterEnterKeywordsStayWhereTheyWereTyped)
         show(CPropsControl::Pictures::Others);
         EXPECT_EQ(edit->toPlainText(), read.join(u", "_s) + u", "_s);
     }
+}
+
+TEST_F(Properties, TheListOfKnownKeywordsGivesWhatItShowsAsChosen)
+{
+    QWidget window;
+    auto* const field = new CMultiValueRichEditCtrl(&window);
+    auto* const next = new QLineEdit(&window);
+    field->SetKnownValues({u"Hill"_s, u"Star"_s});
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto type = [&](const QString& text, const std::vector<Qt::Key>& keys) {
+        field->setFocus();
+        field->setPlainText({});
+        QTest::keyClicks(field, text);
+        for (const Qt::Key key : keys) {
+            QWidget* const list = QApplication::activePopupWidget();
+            QTest::keyClick(list ? list : field, key);
+        }
+        return field->toPlainText();
+    };
+    EXPECT_EQ(type(u"hil"_s, {Qt::Key_Down, Qt::Key_Return}), u"Hill"_s);
+    EXPECT_EQ(type(u"sta"_s, {Qt::Key_Escape}), u"sta"_s);
+    EXPECT_EQ(type(u"sta"_s, {Qt::Key_Tab}), u"Star"_s);
+    EXPECT_TRUE(next->hasFocus());
 }
 
 TEST_F(Properties, AfterEnterATextThatOthersChangeInSomePicturesIsntReplacedThere)
