@@ -1,5 +1,6 @@
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Look.h"
@@ -136,7 +137,8 @@ bool CSearchBasicDlg::FillFromBrowser()
         = m_browser.GetEntries(EntrySource::Selection).Filter([](const IDirEntry& entry) { return entry.IsFolder(); });
     QStringList folders;
     for (const auto& folder : selected.IsEmpty() ? shown.folders : selected)
-        folders.append(folder->GetPath());
+        if (!CPrivateFolderRoot::IsPrivate(*folder)) // the catalog knows none of it, and its name would stay here
+            folders.append(folder->GetPath());
     m_folders.Set(folders);
     m_categories.Set({});
     if (!selected.IsEmpty() || shown.catalog.categories.empty())

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -197,6 +198,21 @@ TEST(SearchPane, BackBringsTheFieldsOfThatSearch)
     window.m_filter.GoForward();
     window.m_filter.GoForward();
     EXPECT_EQ(pane.GetSearch().words, QStringList(QStringLiteral("sun")));
+}
+
+TEST(SearchPane, TakesNoNameFromThePrivateFolder)
+{
+    const TestPictures pictures;
+    TestWindow window;
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    CSearchMainWnd pane(window, nullptr);
+    pane.BeginInWindow();
+    EXPECT_EQ(pane.GetSearch().folders, QStringList(pictures.Path()));
+    const QString secret = CPrivateFolderRoot::GetDataFolder() + QStringLiteral("/1/0.zip/Honeymoon");
+    window.m_filter.SetFolders(CDirRefTable({window.m_dataManager.GetEntryForPath(secret)}));
+    pane.BeginInWindow();
+    EXPECT_THAT(pane.GetSearch().folders, IsEmpty());
+    EXPECT_FALSE(pane.GetSearch().isLimited) << "to nothing";
 }
 
 TEST(SearchPane, TakesTheDatesThatAreShownInThePlaceOfEarlierOnes)
