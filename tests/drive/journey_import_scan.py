@@ -66,10 +66,12 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.click("Next")
     program.find("Show the new pictures")
     shot("scan-done")
-    program.click("Finish")
-    program.wait_title("MirellDesk")
     documents = [path for path in pictures.rglob("*") if path.is_file()]
     assert len(documents) == 1, documents
+    catalog = next(desktop.home.rglob("Asset.dbf"))
+    wait_for(lambda: documents[0].name.encode() in catalog.read_bytes(), "the document in the catalog")
+    program.click("Finish")
+    program.wait_title("MirellDesk")
     program.row(documents[0].name)
     pages = [pixels(f"{documents[0]}[{page}]") for page in range(3)]
     wanted = pixels(expected)

@@ -478,6 +478,7 @@ bool CAcquireWizard::StoreTogether()
     }
     m_settings.sequence = store.GetNextNumber();
     m_acquired = CDirRefTable({m_host.GetDataManager()->GetEntryForPath(*stored)});
+    AddToCatalog(m_acquired);
     return true;
 }
 
