@@ -454,7 +454,7 @@ bool CAcquireWizard::StoreTogether()
     const QStringList pages = m_pages->GetPaths();
     CScanStore store(*m_host.GetDataManager(), GetTarget(), m_settings.sequence, MakeDecide());
     orv::Result<QString> stored;
-    const auto ended = CMirellMarqueeProgressDialog::Run(
+    static_cast<void>(CMirellMarqueeProgressDialog::Run(
         this, {.title = windowTitle(), .text = Str(265143, "Putting the pages together…"), .work = [&](auto& progress) {
                    stored = store.StoreTogether(pages, [&](int done, int total) {
                        progress.SetPos(done, total);
@@ -467,8 +467,8 @@ bool CAcquireWizard::StoreTogether()
                            static_cast<void>(orv::DeleteFile(page));
                    static_cast<void>(orv::DeleteEmptyFolder(m_settings.pagesFolder));
                    return true;
-               }});
-    if (ended != ORV_ProgressMarqueeResult::Succeeded) {
+               }}));
+    if (!stored || stored->isEmpty()) { // "Cancel" may have come too late
         if (!stored && stored.error().code != ECANCELED)
             MirellMessageBox(this,
                 Str(265144, "The pages couldn't be put together. They are kept in the folder “%1”.")
