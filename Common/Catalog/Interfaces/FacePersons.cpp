@@ -63,6 +63,8 @@ CatalogResult CDBFaceRecognitionInterface::SetPersonThumbnailInfo(CDBPersonThumb
         person != Success)
         return person == NoSuchRecord ? NoSuchOwner : person;
     auto& pictures = Tables().Get<CDBPersonThumbTable>();
+    if (thumbnail.THUMBNAIL.isEmpty())
+        return IgnoreNotFound(pictures.DeleteImages(thumbnail.PERSON_ID));
     return pictures.HasImage(thumbnail.PERSON_ID) ? pictures.UpdateRecord(thumbnail) : pictures.AddRecord(thumbnail);
 }
 

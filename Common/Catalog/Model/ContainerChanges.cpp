@@ -57,6 +57,23 @@ QByteArray ToKey(const orv::ContentHash& hash, const QString& name)
         + name.toUtf8();
 }
 
+// People are shown by a face, which may be from this picture. They get one from another.
+void ForgetFacesOfPersons(const CDatabaseAccess& database, int64_t assetID)
+{
+    using Request = CDatabaseRequestManager;
+    std::vector<CDBFaceRec> faces;
+    static_cast<void>(database.Insist(Request::GetAssetFaceList, assetID, faces));
+    for (const CDBFaceRec& face : faces) {
+        DB_PersonTable_PersonID person;
+        static_cast<void>(face.ISMANUAL ? database.Insist(Request::FindPersonByManualFaceID, face.FACE_ID, person)
+                                        : database.Insist(Request::FindPersonByDescriptorID, face.DESC_ID, person));
+        CDBPersonThumbnailRec none;
+        none.PERSON_ID = person.value;
+        if (person.value != 0 && database.Insist(Request::SetPersonThumbnailInfo, none) != CatalogResult::Done)
+            qWarning("a person is still shown by a face from a private picture");
+    }
+}
+
 } // namespace
 
 bool CFileOpEngine::IsContained(const IDirEntry& entry)
@@ -262,8 +279,10 @@ orv::Result<> CFileOpEngine::LeaveCatalogAndDisk(Gathered::File& file)
     if (auto kept = KeepWork({&file, 1}); !kept) // large files take minutes, and people go on rating
         return kept;
     CDatabaseAccess* const database = m_pDataManager->GetDatabase();
-    if (const int64_t record = database ? file.entry->GetAssetID(LoadMode::Catalog) : 0)
+    if (const int64_t record = database ? file.entry->GetAssetID(LoadMode::Catalog) : 0) {
+        ForgetFacesOfPersons(*database, record);
         static_cast<void>(database->Insist(CDatabaseRequestManager::DeleteAsset, record)); // tried again later
+    }
     file.entry->ForgetRecord();
     auto deleted = orv::DeleteFile(file.entry->GetPath());
     if (!deleted && database && file.entry->Exists(true))

@@ -1,6 +1,7 @@
 // Archives and the private folder, as file operations and the catalog see them.
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -183,6 +184,37 @@ TEST_F(ArchiveFolders, WhatIsPrivateIsFoundWithItsPasswordOnly)
     EXPECT_THAT(Names(entry), IsEmpty());
     EXPECT_TRUE(root->DeletePrivateFolders());
     EXPECT_FALSE(root->FindStorageFolder(u"sesame"_s));
+}
+
+TEST_F(ArchiveFolders, NobodyIsShownByAFaceFromAPrivatePicture)
+{
+    using Request = CDatabaseRequestManager;
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const CDatabaseAccess& database = *data->GetDatabase();
+    CDBPersonRec person{.NAME = u"Lena"_s};
+    ASSERT_TRUE(database.Do(Request::AddPerson, person));
+    std::vector<CDBManualFaceRec> drawn(1);
+    drawn[0].ASSET_ID = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    drawn[0].ISMANUAL = true;
+    drawn[0].personID = person.PERSON_ID;
+    std::vector<CDBDetectedFaceRec> found;
+    CDBIDVector unused;
+    ASSERT_TRUE(database.Do(Request::ReplaceFacesForAsset, drawn[0].ASSET_ID, drawn, found, unused));
+    CDBPersonThumbnailRec picture;
+    picture.PERSON_ID = person.PERSON_ID.value;
+    picture.THUMBNAIL = "her face";
+    ASSERT_TRUE(database.Do(Request::SetPersonThumbnailInfo, picture));
+
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"sesame"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg")}, secrets), FileOpResult::Done);
+    bool exists = true;
+    EXPECT_TRUE(database.Do(Request::DoesPersonThumbnailExist, person.PERSON_ID, exists));
+    EXPECT_FALSE(exists);
+    EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
 // A pair of RAW and JPEG, with a sidecar that one of them has alone and one that both RAW files need.
