@@ -162,13 +162,13 @@ void CAdvancedFileListCtrl::AutoSizeAllColumns()
     std::vector<int> fields;
     for (const FileListColumn& column : m_header->GetColumns())
         fields.push_back(column.field);
+    m_threads.QuitAll(false);
     AutoSizeColumns(fields);
 }
 
 // A worker finds the texts with the most letters: measuring all would take seconds.
 void CAdvancedFileListCtrl::AutoSizeColumns(const std::vector<int>& fields)
 {
-    m_threads.QuitAll(false);
     m_threads.Start(
         QStringLiteral("Fit columns"), [this, port = m_port, fields, entries = m_controller.GetEntries()](auto& quit) {
             for (const int field : fields) {

@@ -119,7 +119,7 @@ TEST_F(FileListCells, AClickOnANameChoosesAndDoesntRate)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetEntry(2)->GetRating() == 2; }));
 }
 
-TEST_F(FileListCells, AColumnKeepsItsTextsInViewWhenTheNextIsFittedAtOnce)
+TEST_F(FileListCells, TwoColumnsThatAreFittedOneAfterTheOtherBothShowTheirTexts)
 {
     const QString longest = u"Long name of a picture in a huge folder.jpg"_s;
     CDirRefTable::Entries entries;
@@ -130,13 +130,14 @@ TEST_F(FileListCells, AColumnKeepsItsTextsInViewWhenTheNextIsFittedAtOnce)
     m_files.SetListing(groups, CFileListController::Keep::Selection);
     m_window.Run(Cmd::ShowDetails);
     QHeaderView& header = *m_list.findChild<QHeaderView*>();
-    constexpr int wide = 500;
-    for (const int column : {0, 1})
-        header.resizeSection(header.logicalIndex(column), wide);
-    for (const int column : {0, 1})
-        Q_EMIT header.sectionHandleDoubleClicked(header.logicalIndex(column));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return header.sectionSize(header.logicalIndex(1)) < wide; }));
-    EXPECT_GT(header.sectionSize(header.logicalIndex(0)), QFontMetrics(Look::Small()).horizontalAdvance(longest));
+    constexpr int narrow = 60, wide = 500;
+    const int name = header.logicalIndex(0), next = header.logicalIndex(1);
+    header.resizeSection(name, narrow);
+    header.resizeSection(next, wide);
+    for (const int column : {name, next})
+        Q_EMIT header.sectionHandleDoubleClicked(column);
+    const int text = QFontMetrics(Look::Small()).horizontalAdvance(longest);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return header.sectionSize(next) < wide && header.sectionSize(name) > text; }));
 }
 
 TEST_F(FileListCells, FocusOnAFoldedGroupReturnsToTheSelectionWhenGroupsGo)
