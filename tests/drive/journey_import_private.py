@@ -70,6 +70,14 @@ with Desktop(sys.argv[1]) as desktop:
     assert not next(item for item in program.menu_items() if item["text"] == "Add to favourites")["enabled"]
     program.keys("Escape")
 
+    # The dialog for copying doesn't keep where something was to go.
+    program.click_row("veil.jpg")
+    program.menu("File", "Copy to folder…")
+    program.wait_title("Copy to folder")
+    program.keys("Return")
+    program.find("Keep both")
+    program.click("Cancel")
+
     # Closed, it is nowhere.
     choose(program, "Close private folder")
     program.wait_idle()

@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SilentDisks.h"
@@ -275,6 +276,8 @@ void CMoveCopyExtractFilesToDlg::LoadFolderHistory()
 
 void CMoveCopyExtractFilesToDlg::SaveFolderHistory() const
 {
+    if (CPrivateFolderRoot::IsPrivate(*GetFolder())) // whose names nobody finds here
+        return;
     QStringList history;
     const orv::RegKey key = HistoryKey(m_browser);
     static_cast<void>(key.GetMultiString(s_historyName, history)); // with those of drives that are away
