@@ -1,5 +1,6 @@
 """The private folder: made, filled, looked at, closed, opened again and emptied; without its password nothing is found."""
 import os
+import subprocess
 import sys
 
 from drive import Desktop, copy_photos, make_pictures, wait_for
@@ -78,6 +79,24 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("Keep both")
     program.click("Cancel")
 
+    # A pasted picture doesn't lie beside the locked ones for everybody to read, where no list shows it.
+    private = desktop.home / ".local/share/Orv Systems/data/1"
+    locked = sorted(private.iterdir())
+    program.click_row("Private folder")
+    program.wait_title("Private folder")
+    desktop.started.append(subprocess.Popen(
+        ["xclip", "-quiet", "-selection", "clipboard", "-t", "image/jpeg", pictures / "IMG_001.jpg"], env=desktop.env,
+        stderr=subprocess.DEVNULL))
+    wait_for(lambda: "image/jpeg" in desktop.run("xclip", "-o", "-selection", "clipboard", "-t", "TARGETS"), "the clipboard")
+    program.keys("ctrl+v")
+    program.wait_title("Save picture from clipboard")
+    program.keys("Return")
+    wait_for((pictures / "Clipboard.png").exists, "the pasted picture")
+    assert sorted(private.iterdir()) == locked
+    program.menu("File", "New picture…")
+    program.find("New pictures can't be saved in this folder.")
+    program.keys("Return")
+
     # Closed, it is nowhere.
     choose(program, "Close private folder")
     program.wait_idle()
@@ -108,7 +127,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     wait_for(lambda: trip.exists() and {p.name: p.read_bytes() for p in trip.iterdir() if p.suffix != ".tmp"} == bytes_of, "what was restored", 60)
     program.wait_idle()
-    private = desktop.home / ".local/share/Orv Systems/data/1"
     wait_for(lambda: not list(private.glob("[0-9]*.zip")), "an empty private folder")
     wait_for(lambda: not program.rows("Honeymoon"), "the pane without the folder")
 

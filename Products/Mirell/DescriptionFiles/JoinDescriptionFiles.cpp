@@ -85,7 +85,10 @@ public:
         On(Cmd::ImportDescriptions, [this] { Import(); });
         On(
             Cmd::ExportDescriptions, [this] { Export(); },
-            [&host](CmdUI& ui) { ui.enabled = bool(host.GetSingleFolder()); });
+            [&host](CmdUI& ui) { // it lies beside the pictures, and never in the clear beside private ones
+                const DirEntryRefCountPtr shown = host.GetSingleFolder();
+                ui.enabled = shown && shown->GetFolderKind() == FolderKind::FileSystem;
+            });
     }
 
 private:

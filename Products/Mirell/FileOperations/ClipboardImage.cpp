@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/SaveImageAs.h"
@@ -45,13 +46,19 @@ QString SaveClipboardImageAs(
     return params.targetPath;
 }
 
+QString GetFolderForPictures(const DirEntryRefCountPtr& shown)
+{
+    return shown && shown->GetFolderKind() == FolderKind::FileSystem ? shown->GetPath()
+                                                                     : GetKnownFolder(KnownFolder::Pictures);
+}
+
 void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCountPtr& folder)
 {
     if (picture.isNull())
         return ShowScreenMessage(browser.GetFrameWnd(), Str(129005, "There is no picture to paste"));
     browser.GetFrameWnd()->Port().Post([&browser, picture, folder, choice = IFileList::GetChoiceIn(&browser)] {
         const QString path
-            = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(), picture, folder->GetPath());
+            = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(), picture, GetFolderForPictures(folder));
         if (path.isEmpty())
             return;
         const CDirRefTable saved({browser.GetDataManager()->GetEntryForPath(path)});

@@ -60,7 +60,8 @@ DirEntryRefCountPtr CreatePicture(IBrowser& browser, const DirEntryRefCountPtr& 
         MirellMessageBox(frame, why, MessageButtons::Ok, MessageIcon::Warning, {.title = title});
         return DirEntryRefCountPtr();
     };
-    if (!folder || !waitFor([&] { return folder->CanCreateFiles(); }))
+    if (!folder || folder->GetFolderKind() != FolderKind::FileSystem // a private one takes what is moved there
+        || !waitFor([&] { return folder->CanCreateFiles(); }))
         return refuse(Str(27869, "New pictures can't be saved in this folder."));
 
     CNewImageDlg dialog(frame);

@@ -1,6 +1,7 @@
 // Manage and View take pictures of the screen.
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/ScreenCapture/Commands.h"
 #include "Products/Mirell/ScreenCapture/CScreenCapture.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -14,7 +15,7 @@ public:
     {
         On(Cmd::CaptureScreen, [&host] {
             const DirEntryRefCountPtr folder = host.GetSingleFolder();
-            CScreenCapture::Begin(host.GetFrameWnd(), folder ? folder->GetPath() : QString());
+            CScreenCapture::Begin(host.GetFrameWnd(), folder ? GetFolderForPictures(folder) : QString());
         });
     }
 };
