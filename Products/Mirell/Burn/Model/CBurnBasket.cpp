@@ -52,6 +52,15 @@ void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::sto
     }
 }
 
+// Also when the private folder has been closed, and its paths have gone with the password.
+bool IsOfPrivateFolder(const IDirEntry& entry)
+{
+    DirEntryRefCountPtr above = entry.GetParent();
+    while (above && above->GetKind() != EntryKind::PrivateFolderRoot)
+        above = above->GetParent();
+    return bool(above);
+}
+
 void Write(const BurnFolder& folder, orv::CXMLNode& node)
 {
     for (const BurnFile& file : folder.files) {
@@ -397,6 +406,24 @@ bool CBurnBasket::FromXml(const QByteArray& text)
 }
 
 // ---- news
+
+// The private folder was closed: neither its pictures nor the names of its folders stay. What else was deleted is told
+// when the disc is burned.
+void CBurnBasket::OnDirEntriesDeleted(const CDirRefTable& entries)
+{
+    const CDirRefTable hidden = entries.Filter(IsOfPrivateFolder);
+    const std::function<size_t(BurnFolder&)> forget = [&](BurnFolder& folder) {
+        size_t count = std::erase_if(folder.files, [&](const BurnFile& file) { return hidden.Find(file.entry) >= 0; });
+        for (auto below = folder.folders.begin(); below != folder.folders.end();) {
+            const size_t gone = forget(*below);
+            count += gone;
+            below = gone > 0 && below->IsEmpty() ? folder.folders.erase(below) : std::next(below);
+        }
+        return count;
+    };
+    if (!hidden.IsEmpty() && forget(m_root) > 0)
+        OnChanged();
+}
 
 void CBurnBasket::OnDirEntryRenamed(const DirEntryRefCountPtr& /*entry*/)
 {

@@ -82,6 +82,7 @@ Q_SIGNALS:
     void SizeChanged(); // or the size of the disc
 
 private:
+    void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
     void OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryRefCountPtr& by) override;
 

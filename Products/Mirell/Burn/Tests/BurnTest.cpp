@@ -1,3 +1,5 @@
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/Burn/Burning/BurnRun.h"
@@ -66,6 +68,25 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
 
     std::filesystem::remove(Pictures("a.jpg"));
     EXPECT_THAT(MakeBurnPlan(basket->GetRoot(), Companions::StayHere, {}).missing, testing::SizeIs(1));
+}
+
+TEST_F(BurnTest, NothingPrivateStaysWhenItsFolderIsClosed)
+{
+    WritePicture("a.jpg");
+    Fill();
+    const QString folder = CPrivateFolderRoot::GetDataFolder() + u"/1"_s;
+    data->GetEntryFactory().SetPrivatePath(folder);
+    const DirEntryRefCountPtr secret = data->GetEntryForPath(folder + u"/0.zip/Trip/secret.jpg"_s);
+    const int best = basket->MakeFolder(0, u"Best"_s);
+    basket->Add(basket->MakeFolder(0, u"Trip"_s), CDirRefTable({secret}));
+    basket->Add(0, CDirRefTable({Entry("a.jpg"), secret}));
+    data->GetEntryFactory().SetPrivatePath({});
+    ForEachNewsListener([&](IBrowserNews& listener) {
+        listener.OnDirEntriesDeleted(CDirRefTable({Entry("a.jpg"), secret}));
+    });
+    EXPECT_THAT(Targets(), ElementsAre("a.jpg"));
+    ASSERT_THAT(basket->GetRoot().folders, testing::SizeIs(1));
+    EXPECT_EQ(basket->GetRoot().folders[0].id, best);
 }
 
 TEST_F(BurnTest, EachPictureBringsItsOwnSidecar)
