@@ -6,6 +6,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Colour/CNegative.h"
 #include "Common/PImage/Filters/Geometry/CTransform.h"
+#include "Common/PImage/Measure.h"
 
 namespace orv {
 
@@ -44,15 +45,18 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     return CTransform().Apply(source, params);
 }
 
-// Whether what lies beyond the canvas can stay when the layer changes there.
-bool Outlives(const CEMLayerArchive& archive, EditTarget target, const QRect& changed)
+// Whether what lies beyond the canvas can stay when the layer has changed there.
+bool Outlives(const CEMLayerArchive& archive, EditTarget target, const CDIBPtr& image, const QRect& changed)
 {
     const QTransform& place = archive.GetTransform();
     if (target == EditTarget::Mask) // an enlarged layer has too few pixels for a new one
         return std::abs(place.determinant()) < 1.01;
     const QPoint corner = place.map(QPoint());
-    return place == QTransform::fromTranslate(corner.x(), corner.y()) && !changed.isEmpty()
-        && QRect(corner, archive.GetSize()).contains(changed);
+    if (place != QTransform::fromTranslate(corner.x(), corner.y()) || changed.isEmpty())
+        return false;
+    const QRect own(corner, archive.GetSize()), area = changed & image->GetRect();
+    return own.contains(area) // else an eraser may have gone over the edge, which draws nothing there
+        || (own | IP_GetContentBounds(CopyPart(image, area)).translated(area.topLeft())) == own;
 }
 
 // What is seen on the canvas, into the picture that goes on beyond it.
@@ -182,7 +186,7 @@ bool CEMLayer::Is16BitPerChannel() const
 
 void CEMLayer::EndArchiveAndPreview(EditTarget target, const QRect& changed)
 {
-    if (m_pArchive && (IsRestored() || !IsImageLayer() || !Outlives(*m_pArchive, target, changed)))
+    if (m_pArchive && (IsRestored() || !IsImageLayer() || !Outlives(*m_pArchive, target, GetImage(), changed)))
         m_pArchive.reset();
     else if (m_pArchive && !m_pArchive->IsOlderThan(target))
         m_pArchive = std::make_shared<CEMLayerArchive>(m_pArchive, target);

@@ -98,6 +98,27 @@ TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
         [&] { return !QDirIterator(work.path(), QDir::Files, QDirIterator::Subdirectories).hasNext(); }, 60'000));
 }
 
+TEST(Document, ErasingBesideAPhotoLeavesWhatLiesBeyondTheCanvas)
+{
+    const auto document = DocumentOf({Photo(Size), Photo({90, 70})});
+    document->SetLayerTransform(1, QTransform::fromTranslate(10, 5)); // leaves a gap at the left
+    ASSERT_TRUE(document->BakeLayerTransforms());
+    document->WriteLayerPatch(1, EditTarget::Image, Patch({6, 6}, Qt::transparent), {7, 8}); // over the edge
+    CDIBAndCachedVersions cut(document->GetLayerImage(1)); // as when a selection is deleted
+    cut.WritePatch(Patch({4, 3}, Qt::transparent), {20, 12});
+    document->SetLayerImage(cut.GetVersion(), 1, EditTarget::Image, false);
+    ASSERT_TRUE(document->HasLayerArchive(1));
+    ASSERT_TRUE(document->RestoreLayerFromArchive(1));
+    CDIBAndCachedVersions erased(Photo({90, 70}));
+    erased.WritePatch(Patch({3, 6}, Qt::transparent), {0, 3});
+    erased.WritePatch(Patch({4, 3}, Qt::transparent), {10, 7});
+    EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(1), erased.GetVersion()));
+
+    ASSERT_TRUE(document->DiscardRestoredArchives());
+    document->WriteLayerPatch(1, EditTarget::Image, Patch({6, 6}, Qt::red), {7, 8});
+    EXPECT_FALSE(document->HasLayerArchive(1)) << "it would take the stroke away";
+}
+
 TEST(Document, StrokesAndANewMaskLeaveWhatLiesBeyondTheCanvas)
 {
     const CDIBPtr original = Photo({90, 70}), dot = Patch({4, 3}, Qt::red);
