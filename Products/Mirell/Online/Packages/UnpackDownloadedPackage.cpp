@@ -155,6 +155,8 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
     else if (keepsOriginal && shown.isEmpty()) // it only came with its settings
         if (const Result<> developed = CImageProxyUtil::CreateProxy(entry); !developed)
             return tl::unexpected(developed.error());
+    if (!keepsOriginal && entry->IsImageEdited(LoadMode::Catalog)) // as the version before was
+        entry->SetImageEdited(false);
     if (const QByteArray known = readText(u"meta.xml"_s); // whoever browses without a catalog does without that
         dataManager.GetDatabase() && !known.isEmpty()
         && !(isSetApart && m_metadata.Apply(QString::fromUtf8(known.left(known.indexOf('\0'))), entry)))

@@ -236,7 +236,8 @@ TEST_F(OnlinePackages, OnlyANewerVersionOfAPictureKeepsWhatIsKnownHere)
     Scan();
     for (const std::string name : {"same", "other"}) {
         const DirEntryRefCountPtr here = Entry(name + ".jpg"), there = Entry(name + "2.jpg");
-        ASSERT_TRUE(here->SetCaption(u"Dawn"_s) && there->SetRating(2));
+        ASSERT_TRUE(COriginalsController::SaveOriginal(here->GetPath()));
+        ASSERT_TRUE(here->SetCaption(u"Dawn"_s) && there->SetRating(2) && here->SetImageEdited(true));
         ASSERT_TRUE(ApplyAssignments(CDirRefTable({here}), {.tag = MDSF_DB_KEYWORDS, .added = {u"Lake"_s}}, *data));
         OnWorker([&] {
             const COnlineUploadPackager packager(FiveIsBest);
@@ -247,6 +248,7 @@ TEST_F(OnlinePackages, OnlyANewerVersionOfAPictureKeepsWhatIsKnownHere)
         EXPECT_EQ(here->GetRating(), 2) << name;
         EXPECT_EQ(here->GetCaption(), name == "same" ? u"Dawn"_s : QString()) << name;
         EXPECT_EQ(Read(here, MDSF_DB_KEYWORDS).size(), name == "same") << name;
+        EXPECT_FALSE(here->IsImageEdited(LoadMode::CatalogAgain)) << name << " came without an original";
     }
 }
 
