@@ -174,14 +174,18 @@ void CMultiValueRichEditCtrl::ShowCompletions()
     static const QRegularExpression blanks(u" *< *"_s); // "Dog < Ani" begins "Dog<Animals"
     const QString begun = toPlainText().mid(start, textCursor().position() - start).replace(blanks, u"<"_s);
     m_completer->setCompletionPrefix(begun);
-    if (begun.isEmpty() || !m_completer->setCurrentRow(0) || m_completer->currentCompletion() == begun) {
+    // Who has both and types "sun" doesn't mean the sunset, though that may come first.
+    const QAbstractItemModel& found = *m_completer->completionModel();
+    const QModelIndex first = found.index(0, 0);
+    const QModelIndex chosen = found.match(first, Qt::DisplayRole, begun, 1, Qt::MatchFixedString).value(0, first);
+    if (begun.isEmpty() || !chosen.isValid() || chosen.data() == begun) {
         m_completer->popup()->hide();
         return;
     }
     QRect place = cursorRect();
     place.setWidth(m_completer->popup()->sizeHintForColumn(0) + 24);
     m_completer->complete(place);
-    m_completer->popup()->setCurrentIndex(m_completer->completionModel()->index(0, 0));
+    m_completer->popup()->setCurrentIndex(chosen);
 }
 
 void CMultiValueRichEditCtrl::keyPressEvent(QKeyEvent* event)

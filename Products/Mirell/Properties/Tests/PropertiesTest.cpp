@@ -676,7 +676,7 @@ TEST_F(Properties, TheListOfKnownKeywordsGivesWhatItShowsAsChosen)
     QWidget window;
     auto* const field = new CMultiValueRichEditCtrl(&window);
     auto* const next = new QLineEdit(&window);
-    field->SetKnownValues({u"Hill"_s, u"Star"_s});
+    field->SetKnownValues({u"Hill"_s, u"Star"_s, u"Sunset<Nature"_s, u"Sun"_s});
     window.show();
     window.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
@@ -694,6 +694,8 @@ TEST_F(Properties, TheListOfKnownKeywordsGivesWhatItShowsAsChosen)
     EXPECT_EQ(type(u"sta"_s, {Qt::Key_Escape}), u"sta"_s);
     EXPECT_EQ(type(u"sta"_s, {Qt::Key_Tab}), u"Star"_s);
     EXPECT_TRUE(next->hasFocus());
+    for (const QString& whole : {u"sun"_s, u"Sun"_s})
+        EXPECT_EQ(type(whole, {Qt::Key_Tab}), u"Sun"_s);
 }
 
 TEST_F(Properties, AfterEnterATextThatOthersChangeInSomePicturesIsntReplacedThere)
