@@ -401,7 +401,7 @@ bool COnlineModel::UploadEntries(QWidget* owner, const CDirRefTable& entries, co
 bool COnlineModel::DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder)
 {
     if (localFolder->GetFolderKind() != FolderKind::FileSystem) { // a private one would hold them for all to read
-        TellFailure(Str(290, "The files can't be downloaded to this folder."));
+        TellFailure(Str(290, "The files can't be downloaded to this folder. Choose another folder."));
         return false;
     }
     return !m_transfers.DownloadEntries(owner, ToPaths(entries), localFolder->GetPath()).empty();
