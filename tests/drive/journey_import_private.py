@@ -100,6 +100,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("New pictures can't be saved in this folder.")
     program.keys("Return")
 
+    # The pane of the favourites doesn't take it.
+    program.menu("View", "Panes", "Favourites")
+    program.drag_once(program.row("Honeymoon"), program.find("No favourites yet"), None)
+    program.wait_idle()
+    assert not list((desktop.home / ".local/share/Orv Systems").glob("Favorites/*"))
+
     # Closed, it is nowhere.
     choose(program, "Close private folder")
     program.wait_idle()

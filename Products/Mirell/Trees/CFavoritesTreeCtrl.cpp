@@ -1,6 +1,7 @@
 #include "Products/Mirell/Trees/CFavoritesTreeCtrl.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -85,7 +86,7 @@ CDirRefTable CFavoritesTreeCtrl::GetDroppedFolders(const QMimeData& data) const
     CDirRefTable folders;
     for (const QString& path : GetFilePaths(data)) {
         const DirEntryRefCountPtr entry = GetBrowser().GetDataManager()->GetEntryForPath(path);
-        if (!entry || !entry->IsFolder())
+        if (!entry || !entry->IsFolder() || CPrivateFolderRoot::IsPrivate(*entry)) // whose names nobody finds here
             return {};
         folders.Add(entry);
     }
