@@ -70,9 +70,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("File")
     assert not next(item for item in program.menu_items() if item["text"] == "Add to favourites")["enabled"]
     program.keys("Escape")
-    program.click_row("veil.jpg")
-    program.menu("File", "Burn", "Add to the burn basket")
-    wait_for(lambda: len(program.rows("veil.jpg")) == 2, "it in the burn basket, too")
 
     # The dialog for copying doesn't keep where something was to go.
     program.click_row("veil.jpg")
@@ -81,6 +78,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.find("Keep both")
     program.click("Cancel")
+    program.wait_title("Honeymoon")
+    program.menu("File", "Burn", "Add to the burn basket")
+    wait_for(lambda: len(program.rows("veil.jpg")) == 2, "it in the burn basket, too")
 
     # A pasted picture doesn't lie beside the locked ones for everybody to read, where no list shows it.
     private = desktop.home / ".local/share/Orv Systems/data/1"
