@@ -176,6 +176,7 @@ void COnlineDataTree::Load(const QString& path, Listing listing, Listed done)
         lock.unlock();
         return done(OnlineProblem::None);
     }
+    folder.isLate |= folder.isLoading && listing == Listing::IsAskedNow;
     folder.isLoading = folder.isLoading || Ask(path);
     if (!folder.isLoading) {
         const bool isSignedIn = m_client->GetLogin().GetSession().IsSignedIn(); // the window may not know it yet

@@ -78,6 +78,7 @@ public:
         IsRecent,  // for who asks often
         IsCurrent, // likewise, but replaces what is in it: only big folders aren't listed each time
         IsNew,
+        IsAskedNow, // likewise, but one that is on its way already may not know of the last change
     };
     using Listed = std::function<void(OnlineProblem)>;
     void Load(const QString& folder, Listing listing, Listed done);

@@ -706,7 +706,7 @@ void COnlineTransferController::NoteUpload(const COnlineTransferEntry& entry, co
             changed << orv::GetParentPath(changed.last());
         for (const QString& each : changed)
             if (Tree().IsKnown(each))
-                Tree().Load(each, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
+                Tree().Load(each, COnlineDataTree::Listing::IsAskedNow, [](OnlineProblem) {});
     }
     if (!job.profile.isEmpty())
         m_account.TakeProfile(job.profile);

@@ -174,7 +174,7 @@ void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
             const QString free = FindFreeName(path);
             const auto moved = request({RenameOnlineAsset, {upload.onlinePath}, tree.ToClientPath(free)}).status;
             if (moved == OnlineStatus::Succeeded
-                || (moved == OnlineStatus::Refused && list(IsNew) == OnlineProblem::None && isOld(free)))
+                || (moved == OnlineStatus::Refused && list(IsAskedNow) == OnlineProblem::None && isOld(free)))
                 aside = tree.ToClientPath(free);
         }
         return request({RenameOnlineAsset, {arrival}, upload.onlinePath});
@@ -191,7 +191,7 @@ void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
         if (IsUnanswered(arrivals.problem))
             return fail(arrivals.problem);
         const OnlineProblem problem
-            = tree.LoadAndWait(orv::GetParentPath(path), COnlineDataTree::Listing::IsNew, goesOn);
+            = tree.LoadAndWait(orv::GetParentPath(path), COnlineDataTree::Listing::IsAskedNow, goesOn);
         if (problem != OnlineProblem::None) // the folder is gone, or has another name now
             return IsUnanswered(problem) || arrivals.status == OnlineStatus::Succeeded ? fail(problem) : startAgain();
         const auto ours = std::ranges::find(arrivals.assets, arrival, &COnlineAssetRec::path);

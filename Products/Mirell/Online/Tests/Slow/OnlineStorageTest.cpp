@@ -345,7 +345,7 @@ TEST_P(OnlineArrival, TwoOfOneNameThatHaveOnlyArrivedBothStay)
         Model().UploadEntries(nullptr, CDirRefTable({Here(name)}), Item({}));
         ASSERT_TRUE(WaitsFor(TransferKind::Upload, Failed));
     }
-    Control(R"({"refuse": []})");
+    Control(R"({"refuse": [], "slow": {"GetAssetsAndSubFolders": 1}})"); // these don't know yet what arrives meanwhile
     Model().Transfers().Apply(TransferKind::Upload, {1, 2}, TransferAction::Retry);
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
     Load(Item({}));
