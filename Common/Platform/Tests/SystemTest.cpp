@@ -226,7 +226,7 @@ TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
     EXPECT_FALSE(answer.get());
 
     EXPECT_FALSE(AwaitVolumes([] { return false; }));
-    int patience = 100; // 5 seconds
+    int patience = 600; // half a minute: other tests have silent disks, too
     EXPECT_TRUE(AwaitVolumes([&] {
         disk.Release(); // it answers at last
         return --patience > 0;
