@@ -1,6 +1,7 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
@@ -116,6 +117,20 @@ TEST_F(ExportTest, ColoursOfPicturesThatNameNoneAreThoseOfTheOptions)
         ASSERT_EQ(report.written.size(), 1);
         EXPECT_EQ(QImage(report.written[0]).pixelColor(5, 5).red() > 190, isOther);
     }
+}
+
+TEST_F(ExportTest, WhatIsOpenIsExportedAlsoWhenItsFileHasGone)
+{
+    WritePicture("a.jpg", 60);
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(QFile::remove(picture->GetPath()));
+    CExport job(CDirRefTable({picture}), {CExportSettings()});
+    job.SetPixels(FromQImage(QImage(80, 20, QImage::Format_RGB32)), 0, {});
+    const BatchReport report = RunBatch(*data, job.MakeJob(), *this);
+    ASSERT_EQ(report.written.size(), 1) << qPrintable(report.log.at(0).message);
+    EXPECT_EQ(QImage(report.written[0]).size(), QSize(80, 20));
+    EXPECT_EQ(report.log.size(), 1U) << qPrintable(report.log[0].message);
 }
 
 TEST_F(ExportTest, ADevelopPresetChangesOnlyTheCopies)

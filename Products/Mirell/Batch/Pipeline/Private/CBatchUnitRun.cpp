@@ -145,7 +145,7 @@ void CBatchUnitRun::RunSource(int source)
 
     if (needsPixels) {
         Image image(path);
-        if (image.CanOpen())
+        if (image.CanOpen() || m_run.job.pixels) // what is on the screen outlives its file
             RunPages(source, image);
         else
             FailSource(source, image.GetLastError());
@@ -224,7 +224,7 @@ void CBatchUnitRun::RunPages(int source, Image& image)
             }
 
             const CMemoryGate::CPlace place(m_run.memory, EstimateBytes(decoded, scale < 1 ? size : largest, copies));
-            if (!canOpen || (!m_run.job.pixels && !decoded.Decode(params))) {
+            if (!m_run.job.pixels && !(canOpen && decoded.Decode(params))) {
                 for (const Wish* wish : wanting)
                     FailWith(wish->file, *wish->part, decoded.GetLastError());
                 continue;
@@ -531,7 +531,7 @@ void CBatchUnitRun::Arrive(size_t file)
             Log(part.source, LogResult::Notice, Str(133116, "Only the first page was saved."), {}, planned.path);
         else
             Log(part.source, LogResult::Done, Str(32950, "Saved"), {}, planned.path);
-    if (planned.place != Place::ChangesPicture && first.output.keepsCatalogData
+    if (planned.place != Place::ChangesPicture && entry != source.entry && first.output.keepsCatalogData
         && CMetadataUtility::TakesCatalogMetadata(source.entry) && CMetadataUtility::TakesCatalogMetadata(entry)
         && !CMetadataUtility::CopyCatalogMetadata(source.entry, entry)) {
         Log(first.source, LogResult::Notice,
