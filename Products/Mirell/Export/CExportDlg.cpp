@@ -110,10 +110,18 @@ QString CExportDlg::CurrentName() const
 
 void CExportDlg::OnPresetChosen()
 {
-    m_settings = ExportPresets::Load(CurrentName()).value_or(CExportSettings());
-    for (const auto& [frame, group] : m_groups)
-        group->ShowSettings();
+    const auto show = [this](const CExportSettings& settings) {
+        m_settings = settings;
+        for (const auto& [frame, group] : m_groups)
+            group->ShowSettings();
+    };
+    if (m_settings != m_stored) // people go to another one only to tick it
+        m_changed[m_current] = m_settings;
+    m_current = CurrentName();
+    show(ExportPresets::Load(m_current).value_or(CExportSettings()));
     m_stored = m_settings;
+    if (const auto changed = m_changed.extract(m_current))
+        show(changed.mapped());
     UpdateButtons();
 }
 
@@ -174,6 +182,8 @@ void CExportDlg::SaveAsNew()
     std::erase_if(ticked, [&](const ExportPresets::Listed& listed) { return listed.name == known; });
     ticked.push_back({known, true});
     ExportPresets::RememberTicked(ticked);
+    m_settings = m_stored; // the changes are the new one's
+    m_changed.erase(known);
     ListPresets(known);
 }
 
@@ -184,6 +194,7 @@ void CExportDlg::Delete()
         != MessageAnswer::Ok)
         return;
     ExportPresets::Delete(CurrentName());
+    m_settings = m_stored;
     delete m_list->takeItem(m_list->currentRow()); // another one becomes current
     UpdateButtons();
 }
@@ -201,8 +212,14 @@ void CExportDlg::accept()
             continue;
         if (i == m_list->currentRow()) // also what isn't saved
             m_chosen.push_back(m_settings);
+        else if (const auto changed = m_changed.find(item.text()); changed != m_changed.end())
+            m_chosen.push_back(changed->second);
         else if (auto stored = ExportPresets::Load(item.text()))
             m_chosen.push_back(*std::move(stored));
+        if (!m_chosen.empty() && !m_chosen.back().FindFault().isEmpty()) {
+            m_list->setCurrentRow(i);
+            return void(CheckSettings());
+        }
     }
     if (m_chosen.empty()) {
         MirellMessageBox(this, Str(22520, "Select at least one preset."));

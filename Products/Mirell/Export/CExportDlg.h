@@ -4,6 +4,8 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Products/Mirell/Export/ExportPresets.h"
 
+#include <map>
+
 class IDirEntry;
 class QListWidget;
 class QToolButton;
@@ -56,6 +58,8 @@ private:
     [[nodiscard]] QString CurrentName() const;
 
     CExportSettings m_settings, m_stored; // of the current preset: as they are, and as they were loaded
+    QString m_current;
+    std::map<QString, CExportSettings> m_changed; // other presets, with what isn't saved
     QListWidget* m_list;
     QToolButton *m_save, *m_saveAsNew, *m_delete;
     std::vector<std::pair<CPropsGroup*, CExportBaseGroup*>> m_groups;

@@ -4,10 +4,13 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/Export/CExport.h"
-#include "Products/Mirell/Export/ExportPresets.h"
+#include "Products/Mirell/Export/CExportDlg.h"
 
+#include <QCheckBox>
+#include <QListWidget>
 #include <QProcess>
 
 using namespace orv;
@@ -62,6 +65,35 @@ TEST(ExportSettings, APresetReadsBackAsItWas)
     const auto ticked = ExportPresets::LoadTicked();
     ASSERT_EQ(ticked.size(), 1U);
     EXPECT_EQ(ticked[0].settings, settings);
+}
+
+TEST(ExportDialog, ExportsWhatWasChangedAlsoAfterAnotherPresetWasTicked)
+{
+    const QStringList names{u"Print"_s, u"Web"_s};
+    for (const QString& name : names)
+        ASSERT_TRUE(ExportPresets::Save(name, {}));
+    ExportPresets::RememberTicked({{names[0], false}, {names[1], true}});
+    CExportDlg dialog(nullptr, {});
+    auto& list = *dialog.findChild<QListWidget*>();
+    const auto choose = [&](const QString& name) {
+        list.setCurrentItem(list.findItems(name, Qt::MatchExactly).value(0));
+        return list.currentItem();
+    };
+    const auto boxes = dialog.findChildren<QCheckBox*>();
+    const auto resizes = std::ranges::find(boxes, Str(133098, "Resize the copies"), &QCheckBox::text);
+    ASSERT_NE(resizes, boxes.end());
+
+    choose(u"Web"_s);
+    (*resizes)->click();
+    choose(u"Print"_s)->setCheckState(Qt::Checked);
+    EXPECT_FALSE((*resizes)->isChecked());
+    dialog.accept();
+    ASSERT_EQ(dialog.GetExportSettings().size(), 2U);
+    EXPECT_FALSE(dialog.GetExportSettings()[0].resizes);
+    EXPECT_TRUE(dialog.GetExportSettings()[1].resizes);
+    choose(u"Web"_s);
+    EXPECT_TRUE((*resizes)->isChecked());
+    EXPECT_FALSE(ExportPresets::Load(u"Web"_s)->resizes) << "only the button saves";
 }
 
 struct ExportTest
