@@ -137,7 +137,8 @@ class CFormatGroup final : public CExportBaseGroup {
 public:
     explicit CFormatGroup(CExportSettings& settings)
         : CExportBaseGroup(settings)
-        , m_format(new CFormatChoice(u"SaveOptions"_s))
+        // The quality of a copy for the web must not become that of "Save".
+        , m_format(new CFormatChoice(u"SaveOptions"_s, CFormatChoice::Edited::BelongToWindow))
         , m_pixels(new QComboBox)
         , m_profiles(new QComboBox)
     {

@@ -15,8 +15,9 @@
 
 using namespace orv;
 
-CFormatChoice::CFormatChoice(const QString& remembered)
+CFormatChoice::CFormatChoice(const QString& remembered, Edited edited)
     : m_remembered(remembered)
+    , m_edited(edited)
     , m_formats(new QComboBox)
     , m_edit(PushButton(Str(133029, "Options…")))
 {
@@ -72,7 +73,8 @@ void CFormatChoice::EditOptions()
     ISaveDialogs* const dialogs = GetSaveDialogs();
     if (!dialogs || !dialogs->ShowEncodeParamsDialog(window(), GetFormat(), m_options))
         return;
-    SaveEncoderOptions(QString::fromUtf16(ApplicationKeyPath), m_remembered, GetFormat(), m_options);
+    if (m_edited == Edited::AreRemembered)
+        SaveEncoderOptions(QString::fromUtf16(ApplicationKeyPath), m_remembered, GetFormat(), m_options);
     Q_EMIT Changed();
 }
 

@@ -10,8 +10,10 @@ class CFormatChoice : public QWidget {
     Q_OBJECT
 
 public:
-    // `remembered`: the name under which this window keeps them, see LoadEncoderOptions.
-    explicit CFormatChoice(const QString& remembered);
+    // `remembered`: the name under which the options are found, see LoadEncoderOptions. The ones that the person edits
+    // are kept there too, unless the window has a place of its own for them.
+    enum class Edited { AreRemembered, BelongToWindow };
+    explicit CFormatChoice(const QString& remembered, Edited edited = Edited::AreRemembered);
 
     void Set(uint32_t format, const QByteArray& options);
     void OfferOnly(uint32_t formatFlags); // those that have all of these; 0: all formats
@@ -26,6 +28,7 @@ private:
     void EditOptions();
 
     const QString m_remembered;
+    const Edited m_edited;
     QComboBox* m_formats;
     QPushButton* m_edit;
     QByteArray m_options;

@@ -2,16 +2,23 @@
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
+#include "Common/Settings/COptions.h"
+#include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/Export/CExport.h"
 #include "Products/Mirell/Export/CExportDlg.h"
 
+#include <QApplication>
 #include <QCheckBox>
+#include <QDoubleSpinBox>
 #include <QListWidget>
 #include <QProcess>
+#include <QPushButton>
+#include <QTimer>
 
 using namespace orv;
 
@@ -94,6 +101,29 @@ TEST(ExportDialog, ExportsWhatWasChangedAlsoAfterAnotherPresetWasTicked)
     choose(u"Web"_s);
     EXPECT_TRUE((*resizes)->isChecked());
     EXPECT_FALSE(ExportPresets::Load(u"Web"_s)->resizes) << "only the button saves";
+}
+
+TEST(ExportDialog, TheQualityOfAPresetDoesNotBecomeThatOfSave)
+{
+    const auto usual
+        = [] { return LoadEncoderOptions(QString::fromUtf16(ApplicationKeyPath), u"SaveOptions"_s, FormatId("JPG")); };
+    const QByteArray before = usual();
+    InstallSaveDialogs();
+    CExportDlg dialog(nullptr, {});
+    const auto buttons = dialog.findChildren<QPushButton*>();
+    const auto options = std::ranges::find(buttons, Str(133029, "Options…"), &QPushButton::text);
+    ASSERT_NE(options, buttons.end());
+    QTimer::singleShot(0, [] {
+        auto* const asked = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(asked);
+        asked->findChild<QDoubleSpinBox*>()->setValue(31);
+        asked->accept();
+    });
+    (*options)->click();
+    dialog.accept();
+    ASSERT_FALSE(dialog.GetExportSettings().empty());
+    EXPECT_TRUE(dialog.GetExportSettings()[0].options.contains(char(31)));
+    EXPECT_EQ(usual(), before);
 }
 
 struct ExportTest
