@@ -29,6 +29,13 @@ def choose(program, command):
     program.menu("File", "Private folder", command)
 
 
+def is_offered(menu, command):
+    program.menu(menu)
+    offered = next(item for item in program.menu_items() if item["text"] == command)["enabled"]
+    program.keys("Escape", "Escape")  # the menu, then the bar
+    return offered
+
+
 with Desktop(sys.argv[1]) as desktop:
     pictures = desktop.home / "Pictures"
     trip = pictures / "Honeymoon"
@@ -65,11 +72,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("veil.jpg", double=True)
     program.wait_title("veil.jpg")
     program.wait_idle()
+    assert not is_offered("View", "Use as background")  # its name would stay in the settings
     program.keys("Escape")
     program.wait_title("Honeymoon")
-    program.menu("File")
-    assert not next(item for item in program.menu_items() if item["text"] == "Add to favourites")["enabled"]
-    program.keys("Escape")
+    assert not is_offered("File", "Add to favourites")
 
     # The dialog for copying doesn't keep where something was to go.
     program.click_row("veil.jpg")

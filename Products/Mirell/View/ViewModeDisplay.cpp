@@ -1,4 +1,5 @@
 // How View shows its picture: zoom, place, colours and background.
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/PImage/Pixels/PictureDraw.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -181,7 +182,11 @@ void CViewMode::TakeBackgroundCommands()
             m_options->backgroundImage = Listing().GetCurrent()->GetPath();
             use(OwnPicture);
         },
-        [this](CmdUI& ui) { ui.enabled = Listing().GetCurrentFile() && m_view->GetPage().HasPixels(); });
+        [this](CmdUI& ui) {
+            const DirEntryRefCountPtr file = Listing().GetCurrentFile();
+            ui.enabled = file && m_view->GetPage().HasPixels()
+                && !CPrivateFolderRoot::IsPrivate(*file); // whose names nobody finds here
+        });
     On(
         Cmd::NoBackgroundPicture, [use] { use(0); },
         [this](CmdUI& ui) { ui.enabled = m_options->backgroundStyle == OwnPicture; });
