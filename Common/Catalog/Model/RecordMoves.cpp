@@ -757,21 +757,26 @@ void SetApartFromLost(const DirEntryRefCountPtr& place)
         FollowPicture(place->GetPath(), itsOriginal);
 }
 
-void KeepWorkOnLost(const DirEntryRefCountPtr& folder)
+void KeepWorkOnLost(const DirEntryRefCountPtr& entry)
 {
-    CDataManager& dataManager = *folder->GetDataManager();
-    const CDatabaseAccess* const database = dataManager.GetDatabase();
-    const int64_t folderID
-        = database && folder->IsFolder() && !folder->IsLink() ? folder->GetCatalogFolderID(false) : 0;
-    if (folderID == 0)
+    CDataManager& dataManager = *entry->GetDataManager();
+    const CDatabaseAccess* const database = entry->IsLink() ? nullptr : dataManager.GetDatabase();
+    if (!database || !(entry->IsFolder() || IsLost(*entry)))
         return;
     using namespace AssetField;
-    CDBSearchCriteria below{
-        .masks = u""_s, .folderIDs = {folderID}, .resultFields = NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD};
-    below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
+    constexpr Mask fields = NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD;
     CollectionClass<CDBAssetRec> records;
-    if (database->Insist(Request::GetAssetList, below, records) != Done)
-        return;
+    if (const int64_t folderID = entry->IsFolder() ? entry->GetCatalogFolderID(false) : 0) {
+        CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID}, .resultFields = fields};
+        below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
+        if (database->Insist(Request::GetAssetList, below, records) != Done)
+            return;
+    } else if (const int64_t assetID = entry->GetAssetID(LoadMode::Catalog)) {
+        CDBAssetRec own;
+        if (database->Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), own) != Done)
+            return;
+        records.Add(assetID, std::move(own));
+    }
     for (const CDBAssetRec& record : records) {
         const DirEntryRefCountPtr file = GetEntry(dataManager, record);
         if (!file || !IsLost(*file))

@@ -63,10 +63,10 @@ bool SetApartBeforeScan(const CDirRefTable& files);
 // We have put a file to the name of one that others took away: what was said about that one waits for it.
 void SetApartFromLost(const DirEntryRefCountPtr& place);
 
-// We are about to delete the folder: what was said about pictures that others took out of it waits for them at the top
-// of the drive. Others may have deleted them: so nothing finds or counts these records, but the check for missing
-// files.
-void KeepWorkOnLost(const DirEntryRefCountPtr& folder);
+// We are about to delete a folder, or what the catalog knows of a lost picture: what was said about pictures that
+// others took away waits for them at the top of the drive. Others may have deleted them: so nothing finds or counts
+// these records, but the check for missing files.
+void KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.

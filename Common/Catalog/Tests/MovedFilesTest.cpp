@@ -252,6 +252,16 @@ TEST_F(MovedFilesTest, StarsInASidecarThatOthersLeftBehindStayWhenWeMoveOrDelete
     }
 }
 
+// It is still listed, for its stars, and can't be opened there.
+TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenItIsDeletedWhereItWas)
+{
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Delete("a.jpg");
+    EXPECT_THAT(FindOurs(), testing::IsEmpty());
+    Scan("below");
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+}
+
 TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
 {
     fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));

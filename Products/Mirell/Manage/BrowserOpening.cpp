@@ -1,5 +1,6 @@
 // How pictures leave the Manage window: into the View mode, into the clipboard, from anywhere through the Open dialog.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/FileDialogs.h"
@@ -159,6 +160,7 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
                 QStringLiteral("Forget a file"), [this, first, data = GetDataManager(), port = Port()](auto&) {
                     if (first->Exists(true)) // it has come back meanwhile
                         return;
+                    KeepWorkOnLost(first); // others may only have moved it
                     data->RemoveEntry(first, true);
                     port.Post([this, first] {
                         BroadcastFileChanges({.deleted = CDirRefTable({first})}, m_fileList->GetChoice());
