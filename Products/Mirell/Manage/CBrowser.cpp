@@ -250,6 +250,10 @@ void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
 void CBrowser::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
 {
     m_filter->OnDirEntryRenamed(entry);
+    if (entry
+        == GetFocusedEntry(
+            EntrySource::Selection)) // status bar and properties name it, also where the list stays as it is
+        OnDirEntriesChanged(CDirRefTable({entry}));
 }
 
 void CBrowser::OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryRefCountPtr& by)

@@ -97,6 +97,16 @@ protected:
         return QTest::qWaitFor(
             [&] { return !m_window->GetViewFilter()->IsBrowsing() && Names(IBrowser::Which::All) == names; }, 20'000);
     }
+    void ShowCollection()
+    {
+        CDBCollectionRec best;
+        best.NAME = u"Best"_s;
+        ASSERT_TRUE(m_data.GetCollectionHelper()->CreateCollection(0, best));
+        ASSERT_TRUE(m_data.GetCollectionHelper()->AssignEntries(
+            best.COL_ID, CDirRefTable({Entry("red.jpg"), Entry("blue.jpg")})));
+        m_window->OnCollectionsSelected({{best.COL_ID, best.NAME}});
+        ASSERT_TRUE(Shows({"blue.jpg", "red.jpg"}));
+    }
     void Run(int command) { EXPECT_TRUE(m_window->OnCmdMsg(command, nullptr)) << command; }
     bool IsEnabled(int command)
     {
@@ -646,14 +656,7 @@ TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
 
 TEST_F(Browser, DeletingInACollectionLeavesTheFile)
 {
-    CDBCollectionRec best;
-    best.NAME = u"Best"_s;
-    ASSERT_TRUE(m_data.GetCollectionHelper()->CreateCollection(0, best));
-    ASSERT_TRUE(
-        m_data.GetCollectionHelper()->AssignEntries(best.COL_ID, CDirRefTable({Entry("red.jpg"), Entry("blue.jpg")})));
-    m_window->OnCollectionsSelected({{best.COL_ID, best.NAME}});
-    ASSERT_TRUE(Shows({"blue.jpg", "red.jpg"}));
-
+    ShowCollection();
     Select({"red.jpg"});
     QTimer agree;
     agree.callOnTimeout([] {
@@ -666,6 +669,26 @@ TEST_F(Browser, DeletingInACollectionLeavesTheFile)
     Run(Cmd::Delete);
     EXPECT_TRUE(Shows({"blue.jpg"}));
     EXPECT_TRUE(QFile::exists(m_pictures.Path(u"red.jpg"_s)));
+}
+
+// A listing of the catalog isn't read again for it.
+TEST_F(Browser, ANewNameOfWhatIsSelectedIsToldToTheProperties)
+{
+    struct Properties final : orv::Observer {
+        void Update(orv::Observable* /*subject*/, const orv::UpdateType* news) override
+        {
+            changes += news->code == orv::Notification::DirEntriesChanged;
+        }
+        int changes = 0;
+    } properties;
+    ShowCollection();
+    Select({"red.jpg"});
+    m_window->Attach(&properties);
+    m_window->OnDirEntryRenamed(Entry("blue.jpg"));
+    EXPECT_EQ(properties.changes, 0);
+    m_window->OnDirEntryRenamed(Entry("red.jpg"));
+    EXPECT_EQ(properties.changes, 1);
+    m_window->Detach(&properties);
 }
 
 TEST(Dropping, KeysAndPlacesChooseTheEffect)
