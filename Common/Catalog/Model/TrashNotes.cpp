@@ -158,14 +158,33 @@ std::optional<QJsonArray> ReadFaces(const CDatabaseAccess& database, int64_t ass
     return own;
 }
 
-// All as drawn ones: the next search joins them with what it finds there.
-bool AddFaces(const CDatabaseAccess& database, const QJsonArray& faces, int64_t assetID)
+// Somebody may get another name before the picture comes back.
+QJsonObject ReadPersons(const CDatabaseAccess& database, const QJsonArray& faces)
 {
+    QJsonObject persons;
+    for (const QJsonValue& face : faces) {
+        const QString name = face["name"_L1].toString();
+        if (PersonID id;
+            !name.isEmpty() && database.Insist(Request::GetPersonIDByName, name, id) == CatalogResult::Done)
+            persons[name] = qint64{id.value};
+    }
+    return persons;
+}
+
+// All as drawn ones: the next search joins them with what it finds there.
+bool AddFaces(const CDatabaseAccess& database, const QJsonArray& faces, const QJsonObject& persons, int64_t assetID)
+{
+    std::vector<CDBPersonRec> present;
+    if (!persons.isEmpty() && database.Insist(Request::GetPersonList, present) != CatalogResult::Done)
+        return false;
     std::vector<CDBManualFaceRec> drawn;
     for (const QJsonValue& face : faces) {
         const QJsonArray box = face["box"_L1].toArray();
         CDBPersonRec person{.NAME = face["name"_L1].toString()};
-        if (!person.NAME.isEmpty()
+        const PersonID noted{persons[person.NAME].toInteger()};
+        if (std::ranges::find(present, noted, &CDBPersonRec::PERSON_ID) != present.end())
+            person.PERSON_ID = noted;
+        else if (!person.NAME.isEmpty()
             && database.Insist(Request::GetPersonIDByName, person.NAME, person.PERSON_ID) != CatalogResult::Done
             && database.Insist(Request::AddPerson, person) != CatalogResult::Done)
             return false;
@@ -251,7 +270,8 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         {u"taken"_s, static_cast<qint64>(record.EXIFDATE)},
         {u"keywords"_s, ToIDs(m_dataManager.GetKeywordHelper()->GetEntryKeywords(one))},
         {u"categories"_s, ToIDs(m_dataManager.GetCategoryHelper()->GetEntryCategories(one))},
-        {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}, {u"faces"_s, *faces}};
+        {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}, {u"faces"_s, *faces},
+        {u"persons"_s, ReadPersons(database, *faces)}};
     for (const auto& [name, text] : s_texts)
         note[name] = record.*text;
     for (const auto& [name, flag] : s_flags)
@@ -271,7 +291,11 @@ orv::Result<QByteArray> TrashNotes::GetOnly() const
 {
     if (!m_isComplete)
         return orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString());
-    return m_notes.empty() ? QByteArray() : m_notes.begin()->second;
+    if (m_notes.empty())
+        return QByteArray();
+    QJsonObject note = QJsonDocument::fromJson(m_notes.begin()->second).object();
+    note.remove("persons"_L1); // it may come back to another catalog
+    return QJsonDocument(note).toJson(QJsonDocument::Compact);
 }
 
 // Nobody waits for the disk: thousands may be deleted at once.
@@ -371,7 +395,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
     CDBAssetRec facts; // last: a scan looks again at a picture whose record doesn't have them
     PutFileFacts(*file, facts);
     const bool isWhole = added == CatalogResult::Done && Assign(database, note, asset)
-        && AddFaces(database, faces, record.ASSET_ID) && database.ChangeAssets(asset, facts);
+        && AddFaces(database, faces, note["persons"_L1].toObject(), record.ASSET_ID)
+        && database.ChangeAssets(asset, facts);
     if (!isWhole && record.ASSET_ID != 0) // where this fails, too, the next attempt completes it
         static_cast<void>(database.Insist(Request::DeleteAsset, record.ASSET_ID));
 
@@ -397,7 +422,7 @@ orv::Result<> TrashNotes::CopyAll(const QString& catalog, const QString& copy, F
             continue;
         }
         QJsonObject note = ReadNote(path);
-        for (const auto name : {"keywords"_L1, "categories"_L1, "collections"_L1})
+        for (const auto name : {"keywords"_L1, "categories"_L1, "collections"_L1, "persons"_L1})
             note.remove(name);
         if (!note.isEmpty())
             done = Write(target, QJsonDocument(note).toJson(QJsonDocument::Compact));

@@ -285,6 +285,36 @@ TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
     }
 }
 
+TEST_F(MovedFilesTest, WhoGetsAnotherNameMeanwhileHasItWhenAPictureComesBackFromTheTrash)
+{
+    using Request = CDatabaseRequestManager;
+    CDatabaseAccess& database = *data->GetDatabase();
+    Scan();
+    CDBPersonRec ann{.NAME = u"Ann"_s};
+    ASSERT_TRUE(database.Do(Request::AddPerson, ann));
+    const auto record = [&] { return Entry("a.jpg")->GetAssetID(LoadMode::CatalogAgain); };
+    std::vector<CDBManualFaceRec> drawn(1);
+    drawn[0].ASSET_ID = record();
+    drawn[0].ISMANUAL = true;
+    drawn[0].personID = ann.PERSON_ID;
+    std::vector<CDBDetectedFaceRec> found;
+    CDBIDVector unused;
+    ASSERT_TRUE(database.Do(Request::ReplaceFacesForAsset, record(), drawn, found, unused));
+    ASSERT_TRUE(database.SetFaceEntriesChanged({record()}));
+    Delete("a.jpg");
+    ann.NAME = u"Ann Lee"_s;
+    ASSERT_TRUE(database.Do(Request::EditPerson, ann));
+
+    fs::rename(trash / "a.jpg", Pictures("a.jpg"));
+    Scan();
+    std::vector<CDBFaceRec> faces;
+    ASSERT_TRUE(database.Do(Request::GetAssetFaceList, record(), faces));
+    ASSERT_EQ(faces.size(), 1);
+    QString name;
+    ASSERT_TRUE(database.Do(Request::FindPersonNameByManualFaceID, faces[0].FACE_ID, name));
+    EXPECT_EQ(name, u"Ann Lee");
+}
+
 TEST_F(MovedFilesTest, WhatOthersBringBackFromTheTrashElsewhereIsAsItWas)
 {
     fs::create_directory(Pictures("below/alps"));
