@@ -269,7 +269,11 @@ TEST_F(Exchange, SmartCollectionsAskForTheSameAsWhereTheyComeFrom)
         return CDBQueryPhraseRec{
             .FieldName = "19", .Operator = 13, .FirstDate = day(today - 5), .SecondDate = day(today)};
     };
-    theirs.AddSmartCollection("Sets\\Drawings", addType(theirs, "Drawing"));
+    CDBQueryPhraseRec drawings = addType(theirs, "Drawing");
+    drawings.AddValue(drawings.ValueText);
+    while (drawings.ValueText.size() < 250)
+        drawings.AddValue("0"); // was deleted there, and takes more room here
+    theirs.AddSmartCollection("Sets\\Drawings", drawings);
     theirs.AddSmartCollection("Sets\\Videos", addType(theirs, "Video"));
     theirs.AddSmartCollection("Sets\\Latest", inLastDays(10));
     ours.AddSmartCollection("Sets\\Videos", addType(ours, "Video"));
@@ -284,9 +288,11 @@ TEST_F(Exchange, SmartCollectionsAskForTheSameAsWhereTheyComeFrom)
                   ours.Node<CDBCollectionTable>("Sets\\Drawings"), rules),
         Success);
     ASSERT_EQ(rules.GetCount(), 1U);
+    const QStringList items = rules.GetAt(0).GetValues();
     CDBLookupListItemRec asked;
-    ASSERT_EQ(ours.Table<CDBLookupListItemTable>().GetRecord(rules.GetAt(0).ValueText.toLongLong(), asked), Success);
+    ASSERT_EQ(ours.Table<CDBLookupListItemTable>().GetRecord(items.first().toLongLong(), asked), Success);
     EXPECT_EQ(asked.VALUE, "Drawing");
+    EXPECT_EQ(items.last(), "-1") << "half an id would be another item";
 }
 
 TEST_F(Exchange, RenamedCollectionsComeUnderTheirNewNames)

@@ -179,8 +179,9 @@ CatalogResult CDBCollectionQueryTable::AcceptMergeRecord(CDBTableBase&, uint32_t
     return flags & MergeFlag::UnusedCollections ? Success : TableRefuses;
 }
 
-// Items of lists have other ids here. One that was deleted there still finds nothing.
-void CDBCollectionQueryTable::TranslateItems(CDBCollectionQueryRec& rule) const
+// Items of lists have other ids here. One that was deleted there still finds nothing. Longer ids may leave no room for
+// the last ones: these are left out, as half an id would be another item.
+void CDBCollectionQueryTable::TranslateItems(CDBCollectionQueryRec& rule)
 {
     const CDBFieldSetFieldRec* const field
         = Tables().Get<CDBFieldSetFieldTable>().Find(QByteArray::fromStdString(rule.FieldName).toLongLong());
@@ -190,7 +191,10 @@ void CDBCollectionQueryTable::TranslateItems(CDBCollectionQueryRec& rule) const
     rule.ValueText.clear();
     for (const QString& item : theirs) {
         const int64_t here = Tables().Get<CDBLookupListItemTable>().GetMergedID(item.toLongLong());
-        rule.AddValue(QString::number(here > 0 ? here : -1));
+        CDBQueryPhraseRec longer{.ValueText = rule.ValueText};
+        longer.AddValue(QString::number(here > 0 ? here : -1));
+        if (longer.ValueText.size() <= Field("CQY_VALUE").len())
+            rule.ValueText = longer.ValueText;
     }
 }
 

@@ -44,7 +44,7 @@ public:
     CatalogResult AddRecord(CDBCollectionQueryRec& rule); // NoSuchRecord without its collection
     CatalogResult GetRecordsOfCollection(int64_t collectionID, Records& rules);
     CatalogResult DeleteRecordsOfCollection(int64_t collectionID);
-    void TranslateItems(CDBCollectionQueryRec& rule) const; // of the catalog that was merged last
+    void TranslateItems(CDBCollectionQueryRec& rule); // of the catalog that was merged last
 
 private:
     [[nodiscard]] std::vector<Reference> GetReferences() const override;
