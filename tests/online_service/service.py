@@ -16,7 +16,7 @@ Switches, as JSON posted to /control (client.py has them as calls), until they a
     fail      this many answers are errors of the server  base64    blocks come down as text
     account   changes all accounts: {"space": 1000, "uploads": 0, "downloads": 0, "video": 0, "folders": 0}
     expire    forgets all sessions, once                  redirect  where sign-ins are sent on to
-    copy      {new name: name} of files beside each other, once, as another computer would
+    copy      {new path: path} of files, once, as another computer would
     late      seconds before each page                     slow      {operation: seconds} before its answers
 Whatever names operations may be a list of them: {"cut": ["GetAssetsOnly"]}; true means all.
 """
@@ -65,7 +65,7 @@ class Service:
         for new, name in change.pop("copy", {}).items():
             with self.storage.lock:
                 for account in self.storage.data["accounts"].values():
-                    self.storage.take_asset(account["uid"], [name], [new], keep=True, overwrite=True)
+                    self.storage.take_asset(account["uid"], name.split("/"), new.split("/"), keep=True, overwrite=True)
                 self.storage.save()
         self.switches.update(change)
         return {"problems": self.problems, "requests": self.requests, "shares": self.shares, "switches": self.switches}

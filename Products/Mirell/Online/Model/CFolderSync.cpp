@@ -180,8 +180,9 @@ QString CFolderSync::ListHere(Items& items)
 
 QString CFolderSync::ListOnline(const QString& folder, const QString& below, Items& items)
 {
-    const OnlineProblem problem = m_quit.stop_requested() ? OnlineProblem::Cancelled
-                                                          : Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsNew);
+    const OnlineProblem problem = m_quit.stop_requested()
+        ? OnlineProblem::Cancelled
+        : Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsAskedNow);
     if (problem != OnlineProblem::None && below.isEmpty() && !m_quit.stop_requested() && IsMissing(folder))
         return {}; // the first upload makes it
     if (problem != OnlineProblem::None)
@@ -304,7 +305,7 @@ QString CFolderSync::DeleteEmptyFolders()
             return {};
         if (orv::IsFolder(PathCombine(m_pair.localPath, folder.mid(m_online.size() + 1)))
             || !Tree().GetChildren(folder).value_or(COnlineDataTree::Items()).empty()
-            || Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsNew) != OnlineProblem::None
+            || Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsAskedNow) != OnlineProblem::None
             || !Tree().GetChildren(folder).value_or(COnlineDataTree::Items()).empty())
             continue;
         if (const QString problem = DeleteOnline({folder}); !problem.isEmpty())

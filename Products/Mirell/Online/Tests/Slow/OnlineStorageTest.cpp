@@ -598,6 +598,15 @@ TEST_F(OnlineStorage, MirrorsFoldersThatAreGoneAndNamesThatAreTooLong)
     MakePicture(u"pair/alone.jpg"_s, 40);
     sync();
     EXPECT_EQ(QDir(pair.localPath).entryList(QDir::Files).size(), 2);
+
+    const auto countRequests = [this] { return Control()[u"requests"].toArray().size(); };
+    Control(R"({"slow": {"GetAssetsAndSubFolders": 1}})");
+    const auto before = countRequests();
+    Model().Refresh(Item(u"Pair"_s)); // it doesn't know yet what another computer puts there
+    ASSERT_TRUE(Waits([&] { return countRequests() > before; }));
+    Control(R"({"copy": {"Pair/new.jpg": "Pair/)" + shortened.toLatin1() + R"("}})");
+    sync();
+    EXPECT_TRUE(QFile::exists(pair.localPath + u"/new.jpg"_s));
 }
 
 TEST_F(OnlineStorage, NamesWhatFailsAndGoesOnWithTheRest)
