@@ -1,5 +1,6 @@
 #include "Products/Mirell/Search/CSavedSearchWnd.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -70,7 +71,7 @@ void CSavedSearchWnd::RefillList()
 
 bool CSavedSearchWnd::LoadSearch(const QString& name)
 {
-    const orv::Result<SavedSearch> search = LoadSavedSearch(name);
+    const orv::Result<SavedSearch> search = LoadSavedSearch(name, m_browser.GetDataManager()->GetMetadataHandler());
     if (!search) {
         MirellMessageBox(window(), Str(21421, "The saved search can't be opened."));
         SelectName({}); // the fields still hold another search
@@ -94,7 +95,7 @@ bool CSavedSearchWnd::SaveAs()
 
 bool CSavedSearchWnd::SaveUnder(const QString& name)
 {
-    if (!SaveSavedSearch(name, m_getCurrent())) {
+    if (!SaveSavedSearch(name, m_getCurrent(), m_browser.GetDataManager()->GetMetadataHandler())) {
         MirellMessageBox(window(), Str(21422, "The search can't be saved."));
         return false;
     }

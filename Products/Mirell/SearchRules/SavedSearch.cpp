@@ -1,5 +1,6 @@
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 
+#include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -17,7 +18,15 @@ constexpr uint32_t s_version = 0x00020000;
 constexpr uint32_t s_noScan = 0x80000000; // of the basic options: the folders aren't looked through first
 constexpr qint64 s_largestFile = 1 << 20;
 
-enum class Part : int32_t { Options = 1, FileMask = 2, Words = 3, Categories = 4, Folders = 5, Rule = 6 };
+enum class Part : int32_t {
+    Options = 1,
+    FileMask = 2,
+    Words = 3,
+    Categories = 4,
+    Folders = 5,
+    Rule = 6,
+    ItemsOfRule = 7
+};
 enum class ValueKind : int32_t { None = 0, Text = 1, Date = 2, Rational = 3, Integer = 4, Double = 5, Item = 6 };
 
 const QString s_extension = QStringLiteral(".search");
@@ -168,9 +177,28 @@ std::optional<CSearchProperty> ToRule(const QByteArray& bytes)
     return in.status() == QDataStream::Ok ? std::optional(rule) : std::nullopt;
 }
 
+QStringList GetItems(const CSearchProperty& rule, const CMetadataHandler& fields)
+{
+    QStringList texts;
+    for (const int64_t id : rule.chosen)
+        if (const auto item = fields.GetFieldDefinition(rule.GetField()).FindLookupItemByID(id))
+            texts << item->VALUE;
+    return texts;
+}
+
+// One that this catalog doesn't have finds nothing.
+void ChooseItems(CSearchProperty& rule, const QStringList& texts, CMetadataHandler& fields)
+{
+    rule.chosen.clear();
+    for (const QString& text : texts) {
+        const auto item = fields.FindLookupItem(rule.GetField(), text);
+        rule.chosen.push_back(item ? item->LLITEM_ID : -1);
+    }
+}
+
 } // namespace
 
-orv::Result<SavedSearch> LoadSavedSearch(const QString& name)
+orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* fields)
 {
     const orv::Result<QByteArray> file = orv::ReadWholeFile(PathOf(name), s_largestFile);
     if (!file)
@@ -185,6 +213,7 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name)
         return orv::Failure("no saved search");
 
     SavedSearch search;
+    bool isRuleKnown = false; // the last one
     for (int32_t i = 0; i < count; ++i) {
         int32_t kind = 0, length = 0;
         in >> kind >> length;
@@ -218,15 +247,19 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name)
             search.folders = ReadTexts(part);
             break;
         case Part::Rule:
-            if (auto rule = ToRule(part))
+            if (auto rule = ToRule(part); (isRuleKnown = rule.has_value()))
                 search.rules.push_back(std::move(*rule));
+            break;
+        case Part::ItemsOfRule:
+            if (isRuleKnown && fields)
+                ChooseItems(search.rules.back(), ReadTexts(part), *fields);
             break;
         }
     }
     return search;
 }
 
-orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search)
+orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search, const CMetadataHandler* fields)
 {
     std::vector<std::pair<Part, QByteArray>> parts;
     QByteArray options;
@@ -248,8 +281,11 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search)
     addTexts(Part::Categories, search.categories);
     addTexts(Part::Folders, search.folders);
     for (const CSearchProperty& rule : search.rules)
-        if (rule.CanBeAsked())
+        if (rule.CanBeAsked()) {
             parts.emplace_back(Part::Rule, ToBytes(rule));
+            if (fields)
+                addTexts(Part::ItemsOfRule, GetItems(rule, *fields));
+        }
 
     QByteArray file;
     CStoredBytes out(&file);

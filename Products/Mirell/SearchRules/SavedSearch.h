@@ -10,6 +10,7 @@
 #include <QStringList>
 
 class CDataManager;
+class CMetadataHandler;
 
 // Where the words are looked for, and how. The numbers are stored.
 namespace SearchText {
@@ -47,10 +48,13 @@ struct SavedSearch {
 // May wait for the catalog: call it from a worker.
 [[nodiscard]] CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManager);
 
-// The searches that people keep, by their names. They lie in CGlobalOptions::GetSavedSearchesFolder().
+// The searches that people keep, by their names. They lie in CGlobalOptions::GetSavedSearchesFolder(), for all
+// catalogs. Each gives the items of its lists numbers of its own, so the files also have their texts; `fields` are
+// those of the open catalog, if there is one.
 [[nodiscard]] QStringList EnumSavedSearches();
 [[nodiscard]] bool SavedSearchExists(const QString& name);
-[[nodiscard]] orv::Result<SavedSearch> LoadSavedSearch(const QString& name);
-orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search); // replaces one of the same name
-orv::Result<> RenameSavedSearch(const QString& name, const QString& newName);  // likewise
+[[nodiscard]] orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* fields);
+orv::Result<> SaveSavedSearch(
+    const QString& name, const SavedSearch& search, const CMetadataHandler* fields); // replaces one of the same name
+orv::Result<> RenameSavedSearch(const QString& name, const QString& newName);        // likewise
 orv::Result<> DeleteSavedSearch(const QString& name);

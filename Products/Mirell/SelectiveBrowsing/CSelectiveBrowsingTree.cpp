@@ -162,7 +162,7 @@ void CSelectiveBrowsingTree::SelectFiles(const QModelIndex& row)
         [&list, port = frame.Port(), query = param.query, searches = part->alone.catalog.savedSearches,
             &data = *m_host.GetDataManager()](auto& quit) mutable {
             for (const QString& name : searches)
-                if (const auto search = LoadSavedSearch(name))
+                if (const auto search = LoadSavedSearch(name, data.GetMetadataHandler()))
                     query.singleSearches.push_back(MakeCatalogQuery(*search, data));
             CDirRefTable found;
             const CatalogResult result = RunCatalogQuery(data, query, {}, [&](const CDirRefTable& entries) {

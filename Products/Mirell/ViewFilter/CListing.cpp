@@ -228,7 +228,7 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
             std::vector<CatalogQuery> toScan;
             QString damaged;
             for (const QString& name : names) {
-                const auto search = LoadSavedSearch(name);
+                const auto search = LoadSavedSearch(name, data->GetMetadataHandler());
                 if (!search) {
                     damaged = SavedSearchExists(name) ? name : damaged;
                     continue;

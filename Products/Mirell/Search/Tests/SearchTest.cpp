@@ -47,9 +47,9 @@ TEST(SavedSearch, ComesBackAsItWasSaved)
     date.dates[0] = orv::FileTime::None;
     tagged.yes = false;
     search.rules = {rating, caption, date, tagged};
-    ASSERT_TRUE(SaveSavedSearch(QStringLiteral("Lakes.2024"), search));
+    ASSERT_TRUE(SaveSavedSearch(QStringLiteral("Lakes.2024"), search, nullptr));
 
-    const auto loaded = LoadSavedSearch(QStringLiteral("Lakes.2024"));
+    const auto loaded = LoadSavedSearch(QStringLiteral("Lakes.2024"), nullptr);
     ASSERT_TRUE(loaded);
     search.rules[2].dates[0] = loaded->rules.at(2).dates[0]; // not used with "on or before"
     EXPECT_EQ(*loaded, search);
@@ -65,14 +65,14 @@ TEST(SavedSearch, DamagedFilesLoadAsFarAsTheyGoOrNotAtAll)
     SavedSearch search;
     search.words = {QStringLiteral("sea"), QStringLiteral("sun")};
     search.rules = {Rule(MDSF_DB_RATING, Equal)};
-    ASSERT_TRUE(SaveSavedSearch(QStringLiteral("damaged"), search));
+    ASSERT_TRUE(SaveSavedSearch(QStringLiteral("damaged"), search, nullptr));
     QFile file(orv::CGlobalOptions::GetSavedSearchesFolder() + QStringLiteral("/damaged.search"));
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
     const QByteArray whole = file.readAll();
     for (qsizetype length = 0; length < whole.size(); ++length) {
         SCOPED_TRACE(length);
         ASSERT_TRUE(file.resize(length));
-        const auto loaded = LoadSavedSearch(QStringLiteral("damaged"));
+        const auto loaded = LoadSavedSearch(QStringLiteral("damaged"), nullptr);
         if (length < 12) {
             EXPECT_FALSE(loaded);
         } else if (loaded) {
@@ -81,6 +81,32 @@ TEST(SavedSearch, DamagedFilesLoadAsFarAsTheyGoOrNotAtAll)
         }
         ASSERT_TRUE(file.resize(0) && file.seek(0) && file.write(whole) == whole.size() && file.flush());
     }
+}
+
+TEST(SavedSearch, FindsTheSameInAnotherCatalog)
+{
+    const QTemporaryDir folder;
+    CDataManager here{{folder.filePath(QStringLiteral("here"))}}, there{{folder.filePath(QStringLiteral("there"))}};
+    ASSERT_TRUE(here.GetMetadataHandler() && there.GetMetadataHandler());
+    const auto obtain = [](CDataManager& data, const char* format) {
+        return data.GetMetadataHandler()->ObtainLookupItem(MDSF_IMAGE_TYPE, QString::fromLatin1(format))->LLITEM_ID;
+    };
+    SavedSearch search{.rules = {Rule(MDSF_IMAGE_TYPE, AnyOf), Rule(MDSF_IMAGE_TYPE, AnyOf)}};
+    search.rules[0].chosen = {obtain(here, "Drawing")};
+    search.rules[1].chosen = {obtain(here, "Unknown there")};
+    ASSERT_NE(obtain(there, "Another"), 0);
+    const int64_t drawing = obtain(there, "Drawing");
+    const QString name = QStringLiteral("Drawings");
+    for (CDataManager* const data : {&here, &there}) {
+        ASSERT_TRUE(SaveSavedSearch(name, search, here.GetMetadataHandler()));
+        const auto loaded = LoadSavedSearch(name, data->GetMetadataHandler());
+        ASSERT_TRUE(loaded && loaded->rules.size() == 2);
+        EXPECT_EQ(loaded->rules[0].chosen[0], data == &here ? search.rules[0].chosen[0] : drawing);
+        EXPECT_EQ(loaded->rules[1].chosen[0], data == &here ? search.rules[1].chosen[0] : -1);
+    }
+    ASSERT_TRUE(SaveSavedSearch(name, search, nullptr)); // as before there were texts
+    EXPECT_EQ(LoadSavedSearch(name, here.GetMetadataHandler()).value(), search);
+    ASSERT_TRUE(DeleteSavedSearch(name));
 }
 
 TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
