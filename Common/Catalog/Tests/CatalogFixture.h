@@ -53,10 +53,11 @@ protected:
         return data->GetEntryForPath(orv::FromFileBytes(Pictures(name)));
     }
 
-    void Scan(const std::string& folder = "", const CScanParam& scan = {})
+    void Scan(const std::string& folder = "", const CScanParam& scan = {}) { Scan(Entry(folder), scan); }
+    void Scan(const DirEntryRefCountPtr& folder, const CScanParam& scan = {})
     {
         CBrowseParam param;
-        param.entries.Add(Entry(folder));
+        param.entries.Add(folder);
         param.withSubfolders = true;
         const auto job = manager->BrowseAndScan({param}, scan, {});
         ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));

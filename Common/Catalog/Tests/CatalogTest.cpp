@@ -101,10 +101,7 @@ TEST_F(CatalogTest, ADiskThatIsMountedInAFolderBelongsToIt)
     Open();
     Scan();
     ASSERT_TRUE(QFile::copy(Entry("a.jpg")->GetPath(), disk.filePath(u"b.jpg"_s)));
-    CBrowseParam param;
-    param.entries.Add(data->GetEntryForPath(disk.path()));
-    const auto job = manager->BrowseAndScan({param}, {}, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    Scan(data->GetEntryForPath(disk.path()));
 
     CatalogQuery below;
     below.folders.Add(data->GetEntryForPath(u"/"_s));

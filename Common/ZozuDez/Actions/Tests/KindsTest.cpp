@@ -235,6 +235,20 @@ TEST(ActionKinds, AWatermarkKeepsItsPlaceOnPicturesOfAnotherShape)
     }
 }
 
+// On a picture of the size on which they were recorded, and on a larger one.
+void ExpectAddedPicture(const ActionSteps& steps, const QRect& place)
+{
+    for (const int times : {1, 3}) {
+        TestSession test;
+        test.Open(TestSession::MakePicture(QSize(64, 48) * times));
+        EditState played = test.session.Picture().GetState();
+        EXPECT_EQ(Play(steps, played).outcome, RunResult::Done);
+        EXPECT_EQ(IP_GetContentBounds(played.document.Find(1)->GetImage()),
+            QRect(place.topLeft() * times, place.size() * times));
+        EXPECT_FALSE(played.selection); // what follows would only change that part
+    }
+}
+
 TEST(ActionKinds, AnAddedPictureThatWasMovedFitsPicturesOfAnotherSize)
 {
     TestSession test;
@@ -245,14 +259,7 @@ TEST(ActionKinds, AnAddedPictureThatWasMovedFitsPicturesOfAnotherSize)
     ASSERT_TRUE(EverySteps::Move(test.session, [](CEMMultiLayerManager& document, int layer) {
         document.SetLayerTransform(layer, QTransform::fromTranslate(30, 20));
     }));
-    for (const int times : {1, 3}) {
-        TestSession other;
-        other.Open(TestSession::MakePicture(QSize(64, 48) * times));
-        EditState played = other.session.Picture().GetState();
-        EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
-        EXPECT_EQ(IP_GetContentBounds(played.document.Find(1)->GetImage()),
-            QRect(QPoint(30, 20) * times, QSize(20, 10) * times));
-    }
+    ExpectAddedPicture(recorder.GetSteps(), {30, 20, 20, 10});
 }
 
 TEST(ActionKinds, WhatWasPastedIntoASelectionComesToThatPlace)
@@ -269,15 +276,7 @@ TEST(ActionKinds, WhatWasPastedIntoASelectionComesToThatPlace)
             select();
         ASSERT_TRUE(test.session.Layers().InsertImageLayer(
             {.image = TestSession::MakePicture({20, 10}), .intoSelection = true}));
-        for (const int times : {1, 3}) {
-            TestSession other;
-            other.Open(TestSession::MakePicture(QSize(64, 48) * times));
-            EditState played = other.session.Picture().GetState();
-            EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
-            EXPECT_EQ(IP_GetContentBounds(played.document.Find(1)->GetImage()),
-                QRect(QPoint(30, 20) * times, QSize(20, 10) * times));
-            EXPECT_FALSE(played.selection); // what follows would only change that part
-        }
+        ExpectAddedPicture(recorder.GetSteps(), {30, 20, 20, 10});
     }
 }
 

@@ -212,10 +212,7 @@ TEST_F(BackupFixture, ADiskThatIsMountedInTheFolderIsSavedAndStaysSavedWhileItIs
     Open();
     Scan();
     ASSERT_TRUE(QFile::copy(Entry("a.jpg")->GetPath(), disk.filePath(u"b.jpg"_s)));
-    CBrowseParam param;
-    param.entries.Add(data->GetEntryForPath(disk.path()));
-    const auto job = manager->BrowseAndScan({param}, {}, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    Scan(data->GetEntryForPath(disk.path()));
     CBackupInfo info = MakeInfo();
     info.rootFolderPath = u"/"_s;
     info = CBackup(*data->GetDatabase(), info, 0).Run({}).unit;
