@@ -219,10 +219,10 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     options.requireEmbeddedData = m_param.importCatalogData;
     const auto compare = [&](CAssetDatabase* catalog) {
         records = asked; // an attempt that was given up has written into them
-        return m_quit.stop_requested()
-            ? CatalogResult::Cancelled
-            : Request::GetScanInfo(catalog, records, m_loadRequest.fields | AssetField::FTCREATED,
-                CDBIDVector(m_loadRequest.fieldIDs), options);
+        return m_quit.stop_requested() ? CatalogResult::Cancelled
+                                       : Request::GetScanInfo(catalog, records,
+                                           m_loadRequest.fields | AssetField::FTCREATED | AssetField::ISREADONLY,
+                                           CDBIDVector(m_loadRequest.fieldIDs), options);
     };
     if (const CatalogResult result = database->Insist(compare); result != CatalogResult::Done) {
         if (result != CatalogResult::Cancelled)
@@ -235,7 +235,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     CDirRefTable successors;         // of some that were gone
     CDirRefTable rewritten;          // the others: new versions of the same pictures, or the next ones
     std::set<uint64_t> replaced;     // when the files were born that the records mean
-    std::vector<CDBAssetRec> reborn; // the same files from a backup or on a new disk
+    std::vector<CDBAssetRec> reborn; // the same files from a backup or on a new disk, or that others have protected
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
         if (record.LookupStatus & AssetScan::NoFolderOrName) {
@@ -263,13 +263,16 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
                 (record.ChangedFields & AssetField::ISORPHAN ? successors : rewritten).Add(files[i]);
                 if (isReborn)
                     replaced.insert(Milliseconds(record.FTCREATED));
-            } else if (isReborn && born != FileTime::None) {
-                reborn.push_back(
-                    {.ASSET_ID = record.ASSET_ID, .FTCREATED = born, .ChangedFields = AssetField::FTCREATED});
+            } else if (const TriState isReadOnly = ToTriState(files[i]->IsReadOnly());
+                       (isReborn && born != FileTime::None) || record.ISREADONLY != isReadOnly) {
+                reborn.push_back({.ASSET_ID = record.ASSET_ID,
+                    .ISREADONLY = isReadOnly,
+                    .FTCREATED = born == FileTime::None ? record.FTCREATED : born,
+                    .ChangedFields = AssetField::FTCREATED | AssetField::ISREADONLY});
             }
         }
     }
-    // Only this tells them when others give them new names. What isn't stored now, the next scan stores.
+    // The time of birth alone tells them when others give them new names. What isn't stored now, the next scan stores.
     if (int32_t missing = 0; !reborn.empty())
         static_cast<void>(database->Do(Request::UpdateAssets, reborn, false, false, missing));
     altered.AppendTable(unknown);

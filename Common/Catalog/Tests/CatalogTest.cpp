@@ -126,6 +126,9 @@ TEST_F(CatalogTest, FindsWhatIsProtectedNow)
     EXPECT_THAT(findProtected(), ElementsAre("a.jpg"));
     EXPECT_TRUE(Entry("a.jpg")->SetReadOnly(false));
     EXPECT_THAT(findProtected(), ElementsAre());
+    ASSERT_TRUE(orv::SetReadOnly(Entry("a.jpg")->GetPath(), true)); // as others do
+    Scan();
+    EXPECT_THAT(findProtected(), ElementsAre("a.jpg"));
 }
 
 TEST_F(CatalogTest, FollowsWhatOtherProgramsWriteIntoFilesAndTakeOut)
