@@ -253,7 +253,7 @@ orv::Result<> CFileOpEngine::KeepWork(std::span<Gathered::File> files)
     CPrivateFolderRoot::Notes notes;
     std::vector<std::pair<Gathered::File*, QByteArray>> news;
     for (Gathered::File& file : files) {
-        const auto note = TrashNotes(file.entry).GetOnly();
+        const auto note = TrashNotes(file.entry).GetForAnyCatalog();
         if (!note)
             return tl::unexpected(note.error());
         if (*note == file.work)

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -13,6 +14,7 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -218,6 +220,56 @@ bool Assign(const CDatabaseAccess& database, const QJsonObject& note, const CDBI
             "collections"_L1, [&](int64_t id) { return database.Insist(Request::AddAssetsToCollection, id, asset); });
 }
 
+// What a picture is in has other numbers in other catalogs, but the same names.
+constexpr struct {
+    QLatin1StringView numbers;
+    METADATA_TAG tag;
+    int64_t (*obtain)(CDataManager&, const QString& path);
+} s_owners[] = {{"keywords"_L1, MDSF_DB_KEYWORDS, ObtainKeyword}, {"categories"_L1, MDSF_DB_CATEGORIES, ObtainCategory},
+    {"collections"_L1, MDSF_DB_COLLECTIONS, ObtainCollection}};
+
+// Tells a catalog from others, also when it was moved or restored: the age of its first record, which stays.
+qint64 GetBirth(const CDatabaseAccess& database)
+{
+    CDBLookupListItemRec first;
+    static_cast<void>(database.Insist(Request::GetLookupListItemInfo, 1, first)); // else the names tell
+    return static_cast<qint64>(first.TS);
+}
+
+void AddNames(CDataManager& dataManager, QJsonObject& note)
+{
+    QJsonObject names;
+    for (const auto& [numbers, tag, obtain] : s_owners) {
+        MetadataValue::Assignments assigned;
+        for (const QJsonValue& id : note[numbers].toArray())
+            assigned.push_back({id.toInteger()});
+        QStringList paths;
+        if (MetadataValue value; !assigned.empty()
+            && value.SetKeywordList(&dataManager.GetFieldDefinition(tag), std::move(assigned), &dataManager)
+            && (tag == MDSF_DB_KEYWORDS ? value.GetKeywordPaths(paths) : value.GetStrings(paths))) {
+            paths.removeAll(QString()); // somebody has just deleted it
+            names[numbers] = QJsonArray::fromStringList(paths);
+        }
+    }
+    note["names"_L1] = names;
+    note["catalog"_L1] = GetBirth(*dataManager.GetDatabase());
+}
+
+// False when this catalog refuses what is missing of it.
+bool FindByNames(CDataManager& dataManager, QJsonObject& note)
+{
+    note.remove("persons"_L1); // their names stand beside the faces
+    for (const auto& [numbers, tag, obtain] : s_owners) {
+        QJsonArray ids;
+        for (const QJsonValue& path : note["names"_L1][numbers].toArray())
+            ids.append(qint64{obtain(dataManager, path.toString())});
+        if (ids.contains(0))
+            return false;
+        note[numbers] = ids;
+    }
+    return true;
+}
+
 void DeleteOldNotes(const QString& folder)
 {
     const FileTime oldest = AddDaysToFileTime(GetCurrentFileTime(), -s_keptDays);
@@ -291,10 +343,16 @@ orv::Result<QByteArray> TrashNotes::GetOnly() const
 {
     if (!m_isComplete)
         return orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString());
-    if (m_notes.empty())
-        return QByteArray();
-    QJsonObject note = QJsonDocument::fromJson(m_notes.begin()->second).object();
-    note.remove("persons"_L1); // it may come back to another catalog
+    return m_notes.empty() ? QByteArray() : m_notes.begin()->second;
+}
+
+orv::Result<QByteArray> TrashNotes::GetForAnyCatalog() const
+{
+    const auto only = GetOnly();
+    if (!only || only->isEmpty())
+        return only;
+    QJsonObject note = QJsonDocument::fromJson(*only).object();
+    AddNames(m_dataManager, note);
     return QJsonDocument(note).toJson(QJsonDocument::Compact);
 }
 
@@ -358,9 +416,14 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file)
 
 TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& bytes)
 {
-    const QJsonObject note = QJsonDocument::fromJson(bytes).object();
+    QJsonObject note = QJsonDocument::fromJson(bytes).object();
     if (note.isEmpty())
         return Restored::Nothing;
+    CDataManager& dataManager = *file->GetDataManager();
+    CDatabaseAccess& database = *dataManager.GetDatabase();
+    if (note.contains("catalog"_L1) && note["catalog"_L1].toInteger() != GetBirth(database)
+        && !FindByNames(dataManager, note))
+        return Restored::Refused;
 
     std::vector<CDBAssetRec> records(1);
     CDBAssetRec& record = records[0];
@@ -379,8 +442,6 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
     record.ChangedFields |= s_notedFields;
     record.LoadedFields |= s_notedFields;
 
-    CDataManager& dataManager = *file->GetDataManager();
-    CDatabaseAccess& database = *dataManager.GetDatabase();
     const auto add = [&] {
         int32_t missing = 0;
         record.FOLDER_ID = file->GetFolderID(true);

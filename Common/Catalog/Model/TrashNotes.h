@@ -29,6 +29,7 @@ public:
     orv::Result<> Keep() const;                                                    // before they go to the trash
     void Forget() const;                                                           // they stay where they are
     [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
+    [[nodiscard]] orv::Result<QByteArray> GetForAnyCatalog() const;                // likewise
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
     // A picture may be back and go to another drive before the catalog has taken it.

@@ -1,8 +1,11 @@
 // Archives and the private folder, as file operations and the catalog see them.
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/CFileReplacement.h"
@@ -306,6 +309,48 @@ TEST_F(ArchiveFolders, CopiesOfOnePictureLeaveThePrivateFolderWithTheirOwnRating
         EXPECT_EQ(Entry(name)->GetRating(LoadMode::Catalog), rating) << name;
     EXPECT_TRUE(root->GetNotes().value().isEmpty());
     EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
+// People keep several catalogs, and all have this one folder.
+TEST_F(ArchiveFolders, WhatLeavesThePrivateFolderForAnotherCatalogHasItsOwnKeywordsThere)
+{
+    const auto move = [this](bool in) {
+        const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+        CDirRefTable pictures({Entry("a.jpg")});
+        if (!in)
+            secrets->EnumerateChildren(pictures = {});
+        ASSERT_EQ(pictures.GetCount(), 1);
+        std::async(std::launch::async,
+            [&] { // the window's thread asks for no names
+                EXPECT_EQ(Run(FileOpKind::Move, {pictures[0]}, in ? secrets : Entry("")), FileOpResult::Done);
+            })
+            .wait();
+    };
+    WritePicture("a.jpg");
+    Open();
+    CDirRefTable picture({Entry("a.jpg")});
+    const int64_t cats = ObtainKeyword(*data, u"Animals|Cats"_s);
+    ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({cats}, picture));
+    ASSERT_TRUE(data->GetCategoryHelper()->AssignEntries(ObtainCategory(*data, u"Trips:Rome"_s), picture));
+    ASSERT_TRUE(CPrivateFolderRoot::Get(*data)->CreateStorageFolder(u"sesame"_s));
+    move(true);
+    ASSERT_TRUE(data->GetKeywordHelper()->RenameKeyword(cats, u"Pets"_s));
+    move(false);
+    EXPECT_THAT(Find({.keywords = {cats}}), ElementsAre("a.jpg"));
+    ASSERT_TRUE(data->GetKeywordHelper()->RenameKeyword(cats, u"Cats"_s));
+    move(true);
+    picture.RemoveAll();
+    Close();
+    std::filesystem::rename(home.path().toStdString() + "/catalog", home.path().toStdString() + "/first");
+
+    Open();
+    const int64_t dogs = ObtainKeyword(*data, u"Animals|Dogs"_s); // has the number of the cats
+    ASSERT_TRUE(CPrivateFolderRoot::Get(*data)->FindStorageFolder(u"sesame"_s));
+    move(false);
+    EXPECT_THAT(Find({.keywords = {dogs}}), IsEmpty());
+    EXPECT_THAT(Find({.keywords = {ObtainKeyword(*data, u"Animals|Cats"_s)}}), ElementsAre("a.jpg"));
+    EXPECT_THAT(Find({.categories = {ObtainCategory(*data, u"Trips:Rome"_s)}}), ElementsAre("a.jpg"));
+    EXPECT_TRUE(CPrivateFolderRoot::Get(*data)->DeletePrivateFolders());
 }
 
 TEST_F(ArchiveFolders, PicturesThatExchangeTheirNamesInThePrivateFolderKeepTheirRatings)

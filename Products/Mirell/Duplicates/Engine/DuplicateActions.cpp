@@ -59,7 +59,7 @@ private:
         if (!note)
             return {};
         QJsonObject said = QJsonDocument::fromJson(*note).object();
-        for (const QString& ownAffair : {u"waitsForEmbedding"_s, u"hasWhatTheFileSaid"_s})
+        for (const QString& ownAffair : {u"waitsForEmbedding"_s, u"hasWhatTheFileSaid"_s, u"persons"_s})
             said.remove(ownAffair);
         QStringList names; // their frames differ a little from copy to copy
         for (const QJsonValue& face : said["faces"_L1].toArray())
