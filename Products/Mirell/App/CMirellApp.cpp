@@ -14,6 +14,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/HeldUpSettings.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/OldSettings.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Usage.h"
 #include "Common/PlugIns/MakerNoteModule.h"
@@ -280,6 +281,9 @@ void CMirellApp::ExitInstance()
     m_options.load()->SaveAll();
     m_globalOptions->Save();
     EndRun();
+    // What is private now may have been chosen or shown before, and settings told where one was.
+    if (orv::FileExists(CPrivateFolderRoot::GetDataFolder()))
+        orv::WipeOldSettings();
     orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
         u"\nProgram exited successfully at: "_s
             + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));

@@ -4,7 +4,6 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Platform/OldSettings.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"

@@ -4,7 +4,6 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
-#include "Common/Platform/OldSettings.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/PathUtils.h"
@@ -110,9 +109,6 @@ CPrivateFolderFeature::~CPrivateFolderFeature()
 {
     m_port.Close();
     std::erase(s_all, this);
-    // What is private now may have been chosen or shown before, and the settings tell where one was.
-    if (s_all.empty() && orv::FileExists(CPrivateFolderRoot::GetDataFolder()))
-        orv::WipeOldSettings();
 }
 
 void CPrivateFolderFeature::WipeTraces()
