@@ -104,7 +104,12 @@ QString CPrivateFolderRoot::GetDataFolder()
 
 bool CPrivateFolderRoot::IsPrivate(const IDirEntry& entry)
 {
-    return entry.GetKind() == EntryKind::PrivateFolderRoot || orv::IsBelowFolder(entry.GetPath(), GetDataFolder());
+    if (entry.GetKind() == EntryKind::PrivateFolderRoot || orv::IsBelowFolder(entry.GetPath(), GetDataFolder()))
+        return true;
+    DirEntryRefCountPtr above = entry.GetParent(); // closed, it has no path, nor has what was shown of it
+    while (above && above->GetKind() != EntryKind::PrivateFolderRoot)
+        above = above->GetParent();
+    return bool(above);
 }
 
 bool CPrivateFolderRoot::HasTraces()

@@ -175,6 +175,7 @@ TEST_F(ArchiveFolders, WhatIsPrivateIsFoundWithItsPasswordOnly)
 
     root->ClearPassword();
     EXPECT_THAT(Names(entry), IsEmpty());
+    EXPECT_TRUE(CPrivateFolderRoot::IsPrivate(*things[0])) << "a list that is written now would name it";
     EXPECT_FALSE(orv::OpenFile(picture));
     EXPECT_FALSE(root->FindStorageFolder(u"Sesame"_s));
     ASSERT_TRUE(root->FindStorageFolder(u"sesame"_s));
