@@ -15,6 +15,26 @@ QString ValueAt(const QComboBox& list, int index)
     return list.itemData(index).isValid() ? list.itemData(index).toString() : list.itemText(index);
 }
 
+void ForgetBelow(const CRegistryKey& key, const std::function<bool(const QString&)>& goes)
+{
+    for (const QString& name : key.Values()) {
+        const std::optional<RegValue> value = key.Value(name);
+        if (!value || value->type != RegType::Binary || value->data.size() % 2 != 0)
+            continue; // a single text is a setting, and without it a program would choose something else
+        QStringList texts
+            = QString(reinterpret_cast<const QChar*>(value->data.constData()), value->data.size() / 2).split(QChar(0));
+        if (texts.removeIf(goes) == 0)
+            continue;
+        const QString rest = texts.join(QChar(0));
+        if (rest.count(QChar(0)) == rest.size()) // only the ends of texts
+            key.DeleteValue(name);
+        else
+            key.SetValue(name, value->type, {reinterpret_cast<const char*>(rest.constData()), rest.size() * 2});
+    }
+    for (const QString& name : key.SubKeys())
+        ForgetBelow(key.SubKey(name), goes);
+}
+
 } // namespace
 
 bool FillComboFromRegistryList(QComboBox& list, const QString& keyPath, const QString& valueName)
@@ -54,6 +74,12 @@ bool SaveComboHistoryToRegistry(QComboBox& list, const QString& current, const Q
                    QByteArrayView(
                        reinterpret_cast<const char*>(texts.constData()), texts.size() * qsizetype(sizeof(QChar))))
         == RegResult::Done;
+}
+
+void ForgetInHistories(const std::function<bool(const QString& text)>& goes)
+{
+    const CRegistryTransaction transaction;
+    ForgetBelow(RegRoot::User, goes);
 }
 
 } // namespace orv

@@ -3,6 +3,8 @@
 
 #include <QString>
 
+#include <functional>
+
 class QComboBox;
 
 namespace orv {
@@ -17,5 +19,7 @@ bool FillComboFromRegistryList(QComboBox& list, const QString& keyPath, const QS
 // With `current` on top, if it isn't empty. An entry's text is its data when it has any: paths are shown otherwise.
 bool SaveComboHistoryToRegistry(QComboBox& list, const QString& current, const QString& keyPath,
     const QString& valueName, ComboHistoryLimits limits = {});
+// Takes such texts out of all lists in the user's settings, whoever keeps them.
+void ForgetInHistories(const std::function<bool(const QString& text)>& goes);
 
 } // namespace orv

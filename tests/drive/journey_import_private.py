@@ -45,6 +45,38 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
 
+    # It has been in use for everything that remembers pictures.
+    favourites = desktop.home / ".local/share/Orv Systems/Favorites"
+    program.click_row("Honeymoon")
+    program.menu("File", "Add to favourites")
+    wait_for((favourites / "Honeymoon").is_symlink, "the favourite folder")
+    program.wait_idle()
+    program.click_row("Honeymoon", double=True)
+    program.wait_title("Honeymoon")
+    program.click_row("veil.jpg")
+    program.menu("File", "Add to favourites")
+    program.click("Add")
+    wait_for((favourites / "Best pictures/veil.jpg").is_symlink, "the favourite picture")
+    program.wait_idle()
+    program.click_row("veil.jpg")
+    program.menu("File", "Copy to folder…")
+    program.wait_title("Copy to folder")
+    program.keys("Return")
+    wait_for((trip / "veil - copy.jpg").exists, "the copy")
+    program.wait_idle()
+    (trip / "veil - copy.jpg").unlink()
+    program.keys("ctrl+a")
+    program.menu("File", "Create", "Screen saver…")
+    program.click("Save")
+    wait_for((desktop.home / ".local/share/Orv Systems/torvel.data").exists, "the screen saver's list")
+    program.wait_title("Honeymoon")
+    program.keys("ctrl+a")
+    program.menu("File", "Burn", "Add to the burn basket")
+    wait_for(lambda: len(program.rows("veil.jpg")) == 2, "it in the burn basket, too")
+    program.menu("View", "Up one level")
+    program.wait_title("Pictures")
+    program.wait_idle()
+
     # A folder is moved in; the first time, a password is made up.
     program.click_row("Honeymoon")
     choose(program, "Move to private folder…")
@@ -107,10 +139,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
 
     # The pane of the favourites doesn't take it.
-    program.menu("View", "Panes", "Favourites")
-    program.drag_once(program.row("Honeymoon"), program.find("No favourites yet"), None)
+    program.click("Favourites")
+    group = program.row("Best pictures")
+    program.drag_once(program.row("Honeymoon"), group | {"y": group["y"] + 100}, None)
     program.wait_idle()
-    assert not list((desktop.home / ".local/share/Orv Systems").glob("Favorites/*"))
+    assert [path.name for path in favourites.rglob("*")] == ["Best pictures"]
 
     # Closed, it is nowhere.
     choose(program, "Close private folder")

@@ -76,6 +76,7 @@ public:
     // What changed, for the windows that show it.
     [[nodiscard]] const CDirRefTable& GetCreated() const { return m_created; }
     [[nodiscard]] const CDirRefTable& GetReplaced() const { return m_replaced; }
+    [[nodiscard]] const CDirRefTable& GetRemoved() const { return m_removed; }     // with what was in folders
     [[nodiscard]] const CDirRefTable& GetProcessed() const { return m_processed; } // of the chosen: not skipped
     [[nodiscard]] const CDirRefTable& GetSkipped() const { return m_skipped; }     // by decision, also in folders
 

@@ -1,6 +1,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/CHelpLauncher.h"
+#include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/FileLog.h"
@@ -127,6 +128,20 @@ TEST(CHelpLauncher, TakesTheAddressOfTheSettingsBeforeTheManual)
     key.SetString(u"langCode"_s, u"de"_s);
     EXPECT_EQ(
         CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(300), u"https://help.example/de/index.html#cshid=300"_s);
+}
+
+TEST(ComboHistory, ATextIsForgottenInAllListsOfTheSettings)
+{
+    const RegKey key(RegRoot::User, u"Software\\ForgetTest\\Dialogs"_s);
+    key.SetString(u"setting"_s, u"/gone"_s);
+    key.SetMultiString(u"lists"_s, {u"/gone"_s, u"/stays"_s, u"/gone/too"_s});
+    key.SetMultiString(u"all"_s, {u"/gone"_s});
+    key.SetBinary(u"bytes"_s, "odd"_ba);
+    ForgetInHistories([](const QString& text) { return text.startsWith(u"/gone"); });
+    EXPECT_EQ(key.EnumValues(), QStringList({u"bytes"_s, u"lists"_s, u"setting"_s}));
+    QStringList rest;
+    EXPECT_EQ(key.GetMultiString(u"lists"_s, rest), RegResult::Done);
+    EXPECT_EQ(rest, QStringList(u"/stays"_s));
 }
 
 TEST(ItemId, NamesAnyFileAndVirtualPlaces)

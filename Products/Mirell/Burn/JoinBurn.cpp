@@ -19,6 +19,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -334,6 +335,12 @@ void JoinBurn()
 {
     AddOptionsPage(OptionsPage::BurnBasket, FillBurnBasketPage);
     AddService<CBurnBasket>();
+    CFileOperation::s_forgetters.push_back([](const CFileOperation::IsHidden& isHidden) {
+        orv::UiPort(qApp).Post([isHidden] {
+            if (CBurnBasket* const basket = Basket())
+                basket->Forget([&](const DirEntryRefCountPtr& entry) { return isHidden(entry->GetPath()); });
+        });
+    });
     AddManageFeature<CBurnFeature>();
     AddViewerFeature<CViewerBurnBasket>();
 }

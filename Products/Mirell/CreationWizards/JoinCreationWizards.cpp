@@ -5,7 +5,9 @@
 #include "Products/Mirell/CreationWizards/Presentation/CPPTWizard.h"
 #include "Products/Mirell/CreationWizards/ScreenSaver/CTorvelDlg.h"
 #include "Products/Mirell/CreationWizards/SlideShow/CGaldenoWizard.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/SlideShow/SaverPictures.h"
 
 namespace {
 
@@ -17,10 +19,19 @@ struct CCreationCommand : IManageFeature {
     }
 };
 
+void ForgetSaverPictures(const CFileOperation::IsHidden& isHidden)
+{
+    std::vector<SaverPicture> pictures = ReadSaverPictures();
+    if (std::erase_if(pictures, [&](const SaverPicture& picture) { return isHidden(picture.path); }) > 0
+        && !WriteSaverPictures(pictures))
+        qWarning("the screen saver's list tells of the private folder");
+}
+
 } // namespace
 
 void JoinCreationWizards()
 {
+    CFileOperation::s_forgetters.push_back(ForgetSaverPictures);
     AddManageFeature<CAlbumCommand>();
     AddManageFeature<CCreationCommand<Cmd::CreateSlideShow, CGaldenoWizard>>();
     AddManageFeature<CCreationCommand<Cmd::ChooseScreenSaver, CTorvelDlg>>();

@@ -9,6 +9,7 @@
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -324,7 +325,9 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
     }
 
     const FileOpResult result = m_request.Run();
-    if (m_kind == FileOpKind::Move || m_kind == FileOpKind::Rename)
+    if (m_kind == FileOpKind::Move && CPrivateFolderRoot::IsPrivate(*m_request.targetFolder))
+        ForgetHidden();
+    else if (m_kind == FileOpKind::Move || m_kind == FileOpKind::Rename)
         for (const QString& from : folders)
             TakeFavoritesAlong(from);
     if (!folders.isEmpty())
@@ -339,6 +342,23 @@ void CFileOperation::TakeFavoritesAlong(const QString& from) const
         : orv::PathCombine(m_request.targetFolder->GetPath(), orv::GetFileNamePart(from));
     if (const auto followed = CFavoritesTree::FollowMove(from, to); !followed) // the pane shows it as gone
         qWarning("a favourite stays behind: %s", followed.error().message.c_str());
+}
+
+void CFileOperation::ForgetHidden() const
+{
+    QSet<QString> gone;
+    for (const DirEntryRefCountPtr& entry : m_request.GetRemoved())
+        gone.insert(entry->GetPath());
+    const IsHidden isHidden = [gone](QString path) {
+        while (!path.isEmpty() && !gone.contains(path))
+            path = orv::GetParentPath(path);
+        return !path.isEmpty();
+    };
+    if (const auto forgotten = CFavoritesTree::Forget(isHidden); !forgotten)
+        qWarning("a favourite tells of the private folder: %s", forgotten.error().message.c_str());
+    orv::ForgetInHistories(isHidden);
+    for (const auto& forget : s_forgetters)
+        forget(isHidden);
 }
 
 FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_token& quit)

@@ -47,6 +47,11 @@ public:
         const DirEntryRefCountPtr& folder, FileTransfer transfer, const std::function<void()>& began)>;
     static inline TransferOnline s_transferOnline;
 
+    // What has become private is remembered nowhere else: whoever keeps pictures or their paths forgets them here.
+    // Filled at the start, called on workers.
+    using IsHidden = std::function<bool(const QString& path)>;
+    static inline std::vector<std::function<void(const IsHidden& isHidden)>> s_forgetters;
+
     static void Transfer(
         IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer);
     // Asks where to, and proposes the folder, if any.
@@ -82,6 +87,7 @@ private:
     [[nodiscard]] FileOpResult Run(CDirRefTable entries, const QStringList& paths);
     [[nodiscard]] FileOpAnswer Decide(FileOpContext& context, const std::stop_token& quit);
     void TakeFavoritesAlong(const QString& from) const;
+    void ForgetHidden() const;
     void ShowProgress(const FileOpContext& context);
 
     void Finish(FileOpResult result);

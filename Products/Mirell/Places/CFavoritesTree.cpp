@@ -25,11 +25,11 @@ QString ReadLink(const QString& link)
     return target.empty() ? QString() : orv::FromFileBytes((place.parent_path() / target).lexically_normal().string());
 }
 
-QStringList ListLinks()
+QStringList ListLinks(const QString& folder = FavoritesFolder())
 {
     QStringList links;
-    for (orv::CFolderReader reader(FavoritesFolder()); reader.Next();)
-        links.append(orv::PathCombine(FavoritesFolder(), reader.Name()));
+    for (orv::CFolderReader reader(folder); reader.Next();)
+        links.append(orv::PathCombine(folder, reader.Name()));
     return links;
 }
 
@@ -81,6 +81,19 @@ orv::Result<> CFavoritesTree::FollowMove(const QString& from, const QString& to)
             return done;
     }
     return {};
+}
+
+orv::Result<> CFavoritesTree::Forget(const std::function<bool(const QString& path)>& goes)
+{
+    QStringList links = ListLinks();
+    for (const QString& group : ListGroups())
+        links += ListLinks(orv::PathCombine(FavoritesFolder(), group));
+    orv::Result<> done;
+    for (const QString& link : links)
+        if (const QString target = ReadLink(link); !target.isEmpty() && goes(target))
+            if (auto deleted = orv::DeleteFile(link); !deleted)
+                done = deleted;
+    return done;
 }
 
 QStringList CFavoritesTree::ListGroups()

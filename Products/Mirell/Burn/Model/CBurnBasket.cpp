@@ -1,6 +1,7 @@
 #include "Products/Mirell/Burn/Model/CBurnBasket.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/CXMLParser.h"
@@ -50,15 +51,6 @@ void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::sto
             into.files.push_back({child->GetName(), child}); // sidecars come with their pictures
         }
     }
-}
-
-// Also when the private folder has been closed, and its paths have gone with the password.
-bool IsOfPrivateFolder(const IDirEntry& entry)
-{
-    DirEntryRefCountPtr above = entry.GetParent();
-    while (above && above->GetKind() != EntryKind::PrivateFolderRoot)
-        above = above->GetParent();
-    return bool(above);
 }
 
 void Write(const BurnFolder& folder, orv::CXMLNode& node)
@@ -307,6 +299,21 @@ void CBurnBasket::Remove(const CDirRefTable& entries)
         OnChanged();
 }
 
+void CBurnBasket::Forget(const std::function<bool(const DirEntryRefCountPtr&)>& goes)
+{
+    const std::function<size_t(BurnFolder&)> forget = [&](BurnFolder& folder) {
+        size_t count = std::erase_if(folder.files, [&](const BurnFile& file) { return goes(file.entry); });
+        for (auto below = folder.folders.begin(); below != folder.folders.end();) {
+            const size_t gone = forget(*below);
+            count += gone;
+            below = gone > 0 && below->IsEmpty() ? folder.folders.erase(below) : std::next(below);
+        }
+        return count;
+    };
+    if (forget(m_root) > 0)
+        OnChanged();
+}
+
 void CBurnBasket::Empty()
 {
     m_listers.QuitAll(false);
@@ -407,22 +414,12 @@ bool CBurnBasket::FromXml(const QByteArray& text)
 
 // ---- news
 
-// The private folder was closed: neither its pictures nor the names of its folders stay. What else was deleted is told
-// when the disc is burned.
+// The private folder was closed. What else was deleted is told when the disc is burned.
 void CBurnBasket::OnDirEntriesDeleted(const CDirRefTable& entries)
 {
-    const CDirRefTable hidden = entries.Filter(IsOfPrivateFolder);
-    const std::function<size_t(BurnFolder&)> forget = [&](BurnFolder& folder) {
-        size_t count = std::erase_if(folder.files, [&](const BurnFile& file) { return hidden.Find(file.entry) >= 0; });
-        for (auto below = folder.folders.begin(); below != folder.folders.end();) {
-            const size_t gone = forget(*below);
-            count += gone;
-            below = gone > 0 && below->IsEmpty() ? folder.folders.erase(below) : std::next(below);
-        }
-        return count;
-    };
-    if (!hidden.IsEmpty() && forget(m_root) > 0)
-        OnChanged();
+    const CDirRefTable hidden = entries.Filter(&CPrivateFolderRoot::IsPrivate);
+    if (!hidden.IsEmpty())
+        Forget([&](const DirEntryRefCountPtr& entry) { return hidden.Find(entry) >= 0; });
 }
 
 void CBurnBasket::OnDirEntryRenamed(const DirEntryRefCountPtr& /*entry*/)

@@ -62,7 +62,8 @@ public:
     bool RenameFile(int folderID, const DirEntryRefCountPtr& entry, const QString& name);
     void MoveFolder(int folderID, int parentID);
     void RemoveFolder(int folderID);
-    void Remove(const CDirRefTable& entries); // wherever they are
+    void Remove(const CDirRefTable& entries);                                 // wherever they are
+    void Forget(const std::function<bool(const DirEntryRefCountPtr&)>& goes); // with folders that get empty
     void Empty();
 
     // Of all files, in whole blocks of a disc; known a moment after each change.
