@@ -49,16 +49,20 @@ public:
                 .rank = 40,
                 .focus = FocusPaneId::Favorites}));
 
-        const auto add = [&host, favorites] {
+        const auto isPrivate = [](const DirEntryRefCountPtr& entry) { // whose names nobody finds here
+            return entry && CPrivateFolderRoot::IsPrivate(*entry);
+        };
+        const auto add = [&host, favorites, isPrivate] {
             CDirRefTable entries = host.GetEntries(EntrySource::Selection);
             if (entries.IsEmpty())
                 entries.Add(host.GetSingleFolder());
+            entries.RemoveIf(isPrivate); // a basket may hold some among others
             AddToFavorites(host, entries, [favorites] { favorites->ShowAndActivate(); });
         };
-        On(Cmd::AddToFavorites, add, [&host](CmdUI& ui) {
+        On(Cmd::AddToFavorites, add, [&host, isPrivate](CmdUI& ui) {
             const DirEntryRefCountPtr folder = host.GetTargetFolder();
-            const bool isPrivate = folder && CPrivateFolderRoot::IsPrivate(*folder); // whose names nobody finds here
-            ui.enabled = !isPrivate && (folder || host.GetSelectionProperties().hasFiles);
+            ui.enabled = !isPrivate(folder) && !isPrivate(host.GetFocusedEntry())
+                && (folder || host.GetSelectionProperties().hasFiles);
         });
     }
 };
