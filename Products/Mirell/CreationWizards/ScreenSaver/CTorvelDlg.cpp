@@ -1,6 +1,7 @@
 #include "Products/Mirell/CreationWizards/ScreenSaver/CTorvelDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Platform/DesktopSavers.h"
 #include "Common/Platform/Files.h"
@@ -100,6 +101,10 @@ void CTorvelDlg::Save(Then then)
     const CDirRefTable pictures = m_pictures->GetEntries();
     if (pictures.GetCount() < LeastPictures) {
         MirellMessageBox(this, Str(1477, "Add at least two pictures."));
+        return;
+    }
+    if (!pictures.Filter(&CPrivateFolderRoot::IsPrivate).IsEmpty()) { // its list can be read without the password
+        MirellMessageBox(this, Str(266518, "The screen saver can't show pictures of the private folder."));
         return;
     }
     const SlideShowSettings settings = LoadSlideShowSettings(*m_browser.GetOptions(), SlideShowUse::ScreenSaver);
