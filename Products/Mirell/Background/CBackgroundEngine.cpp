@@ -297,7 +297,8 @@ int CBackgroundEngine::AddTask(std::shared_ptr<CBackgroundTask> task)
 
 bool CBackgroundEngine::AddRIPGenerationTask(const DirEntryRefCountPtr& picture)
 {
-    return picture && AddTask(std::make_shared<CRIPGenerationTask>(picture));
+    // An archive takes no preview, and what waits is noted by name: also what is private.
+    return picture && picture->GetCapabilities().isFileSystem && AddTask(std::make_shared<CRIPGenerationTask>(picture));
 }
 
 int CBackgroundEngine::AddMissingPreviews(const CDirRefTable& files, const std::stop_token& quit)

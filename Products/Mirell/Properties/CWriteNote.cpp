@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CWriteNote.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/Sidecar.h"
@@ -263,8 +264,11 @@ void CWriteNote::Store(const MetadataJob& job, const QString& drive) const
     QJsonArray files, edits;
     for (int i = 0; i < job.entries.GetCount(); ++i) {
         const QString path = job.entries[i]->GetPath();
-        files << QJsonArray{path, m_marks[path], job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
+        if (!CPrivateFolderRoot::IsPrivate(*job.entries[i])) // it takes no text, and its name would stay here
+            files << QJsonArray{path, m_marks[path], job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
     }
+    if (files.isEmpty())
+        return;
     for (const FieldEdit& edit : job.edits)
         edits << ToJson(edit);
     const QString catalog = job.entries[0]->GetDataManager()->GetCatalogPath();

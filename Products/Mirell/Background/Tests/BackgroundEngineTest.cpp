@@ -1,4 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 
 #include <QSemaphore>
@@ -88,4 +90,14 @@ TEST_F(BackgroundEngineTest, NothingRunsWhileItIsHeldAndOnePictureCanBeFinishedA
     gate.release();
     WaitFor([&] { return !engine.HasTasks(); });
     EXPECT_EQ(log.last(), u"ends a.cr2");
+}
+
+TEST_F(BackgroundEngineTest, WhatIsPrivateIsNeverNoted)
+{
+    CBackgroundEngine engine(data);
+    engine.Pause();
+    const QString secrets = CPrivateFolderRoot::GetDataFolder() + u"/1"_s;
+    data.GetEntryFactory().SetPrivatePath(secrets);
+    EXPECT_FALSE(engine.AddRIPGenerationTask(data.GetEntryForPath(secrets + u"/0.zip/Trip/secret.cr2"_s)));
+    EXPECT_TRUE(engine.AddRIPGenerationTask(Picture(u"a.cr2"_s)));
 }

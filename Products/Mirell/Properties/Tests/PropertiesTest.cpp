@@ -1,4 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -129,6 +131,16 @@ TEST_F(PropertiesFromCatalog, WhatIsAddedToCatalogTextsSurvivesAKillAndIsAddedOn
     CMetadataWriter(*data).WriteLeft(note, note->Read(*data));
     for (const DirEntryRefCountPtr& entry : entries)
         EXPECT_EQ(entry->GetNotes(LoadMode::CatalogAgain), u"Lake in summer"_s) << qPrintable(entry->GetName());
+}
+
+TEST_F(PropertiesFromCatalog, WhatIsTypedForAPrivatePictureIsNeverNoted)
+{
+    Open();
+    const QString secrets = CPrivateFolderRoot::GetDataFolder() + u"/1"_s;
+    data->GetEntryFactory().SetPrivatePath(secrets);
+    const DirEntryRefCountPtr secret = data->GetEntryForPath(secrets + u"/0.zip/Trip/secret.jpg"_s);
+    CWriteNote().Keep({CDirRefTable({secret}), {{MDSF_DB_NOTES, u"Rain"_s}}});
+    EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
 }
 
 TEST_F(PropertiesFromCatalog, AKeywordThatIsOnlyWrittenInAnotherWayStays)
