@@ -9,6 +9,7 @@
 #include <QSyntaxHighlighter>
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -136,7 +137,11 @@ QStringList CMultiValueRichEditCtrl::GetPartial() const
 
 void CMultiValueRichEditCtrl::SetKnownValues(const QStringList& values)
 {
-    static_cast<QStringListModel*>(m_completer->model())->setStringList(values);
+    // Who types the whole of one means it: "Sun" and "Sun<Nature" come before "Sun dance" and "Sunset".
+    QMap<QString, QString> sorted;
+    for (const QString& value : values | std::views::reverse) // of two that differ in their capitals, the first stays
+        sorted.insert(value.toCaseFolded().replace(u'<', u'\t'), value);
+    static_cast<QStringListModel*>(m_completer->model())->setStringList(sorted.values());
 }
 
 QStringList CMultiValueRichEditCtrl::Split(const QString& text)
@@ -174,18 +179,14 @@ void CMultiValueRichEditCtrl::ShowCompletions()
     static const QRegularExpression blanks(u" *< *"_s); // "Dog < Ani" begins "Dog<Animals"
     const QString begun = toPlainText().mid(start, textCursor().position() - start).replace(blanks, u"<"_s);
     m_completer->setCompletionPrefix(begun);
-    // Who has both and types "sun" doesn't mean the sunset, though that may come first.
-    const QAbstractItemModel& found = *m_completer->completionModel();
-    const QModelIndex first = found.index(0, 0);
-    const QModelIndex chosen = found.match(first, Qt::DisplayRole, begun, 1, Qt::MatchFixedString).value(0, first);
-    if (begun.isEmpty() || !chosen.isValid() || chosen.data() == begun) {
+    if (begun.isEmpty() || !m_completer->setCurrentRow(0) || m_completer->currentCompletion() == begun) {
         m_completer->popup()->hide();
         return;
     }
     QRect place = cursorRect();
     place.setWidth(m_completer->popup()->sizeHintForColumn(0) + 24);
     m_completer->complete(place);
-    m_completer->popup()->setCurrentIndex(chosen);
+    m_completer->popup()->setCurrentIndex(m_completer->completionModel()->index(0, 0));
 }
 
 void CMultiValueRichEditCtrl::keyPressEvent(QKeyEvent* event)

@@ -72,8 +72,6 @@ void CPropsMainDlg::CompleteKnownValues()
             QStringList known = m_keywords; // what one person calls a thing is the same in both places
             for (const CDBLookupListItemRec& item : m_dataManager.GetFieldDefinition(tag).GetLookupItems())
                 known += item.VALUE;
-            known.removeDuplicates();
-            known.sort(Qt::CaseInsensitive);
             edit->SetKnownValues(known);
         }
 }

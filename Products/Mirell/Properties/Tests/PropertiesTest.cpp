@@ -688,7 +688,7 @@ TEST_F(Properties, TheListOfKnownKeywordsGivesWhatItShowsAsChosen)
     QWidget window;
     auto* const field = new CMultiValueRichEditCtrl(&window);
     auto* const next = new QLineEdit(&window);
-    field->SetKnownValues({u"Hill"_s, u"Star"_s, u"Sunset<Nature"_s, u"Sun"_s});
+    field->SetKnownValues({u"Hill"_s, u"Star"_s, u"Sunset<Nature"_s, u"Sun"_s, u"Apple pie"_s, u"Apple<Fruit"_s});
     window.show();
     window.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
@@ -708,6 +708,7 @@ TEST_F(Properties, TheListOfKnownKeywordsGivesWhatItShowsAsChosen)
     EXPECT_TRUE(next->hasFocus());
     for (const QString& whole : {u"sun"_s, u"Sun"_s})
         EXPECT_EQ(type(whole, {Qt::Key_Tab}), u"Sun"_s);
+    EXPECT_EQ(type(u"apple"_s, {Qt::Key_Tab}), u"Apple<Fruit"_s);
 }
 
 TEST_F(Properties, AfterEnterATextThatOthersChangeInSomePicturesIsntReplacedThere)
