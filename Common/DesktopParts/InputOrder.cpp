@@ -314,9 +314,13 @@ private:
         return found == widgets.end() ? nullptr : *found;
     }
 
+    // The X server may tell that a list has the keyboard when that has closed already. Then it is whose list that was.
     static QWindow* GetActive()
     {
-        const QWidget* const active = QApplication::activeWindow();
+        const QWidget* active = QApplication::activeWindow();
+        if (active && active->windowType() == Qt::Popup && !active->isVisible())
+            if (const QWidget* const owner = active->focusProxy() ? active->focusProxy() : active->parentWidget())
+                active = owner->window();
         return active ? active->windowHandle() : QGuiApplication::focusWindow();
     }
 
