@@ -221,7 +221,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
         upload.message = orv::Str(295506, "The file isn't there any more.");
         return false;
     }
-    job.modified = FormatFileTimeAsOnlineTime(info->modified);
+    job.modified = FormatFileTimeAsOnlineTime(GetLastChange(upload.localPath));
     if (upload.replaces.isEmpty() && !HasArrived(job))
         if (const OnlineProblem problem = FindPlace(job, upload); problem != OnlineProblem::None) {
             job.problem = problem;

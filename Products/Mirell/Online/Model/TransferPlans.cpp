@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/Online/Model/COnlineDataTree.h"
+#include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
 using namespace Qt::StringLiterals;
@@ -56,7 +57,7 @@ public:
             PathCombine(above, wanted), u' ', [this](const QString& one) { return !m_names.contains(one.toLower()); });
         m_names.insert(name.toLower());
         plan.files.push_back({entry->GetPath(), name, type, entry->GetFileSize(LoadMode::CatalogOrFile).value_or(0),
-            entry->GetModifiedTime(LoadMode::CatalogOrFile), name != PathCombine(above, wanted)});
+            GetLastChange(entry->GetPath()), name != PathCombine(above, wanted)});
     }
 
     UploadPlan plan;

@@ -3,6 +3,7 @@
 #include "Common/Archives/CZipWriter.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
@@ -78,7 +79,7 @@ Sources FindSources(const IDirEntry& item)
                 return related.path;
         return QString();
     };
-    if (!item.IsImage() || item.IsRaw() || item.IsMedia())
+    if (!item.CanSave())
         return {
             .picture = path, .sidecar = findSidecar(path), .isDeveloped = item.IsDeveloped(LoadMode::CatalogOrFile)};
     const bool isEdited = item.IsImageEdited(LoadMode::CatalogOrFile);
@@ -104,7 +105,7 @@ QByteArray MakeManifest(
         = [&members](const char* name) { return QString::number(int(!members.contains(QLatin1String(name)))); };
     QStringList lines{u"<?xml version='1.0'?>"_s, u"<upload-manifest version='1.0'>"_s,
         element("original-filename", EscapeOnlineText(package.name)),
-        element("client-last-modified-time", FormatFileTimeAsOnlineTime(item.GetModifiedTime(LoadMode::CatalogOrFile))),
+        element("client-last-modified-time", FormatFileTimeAsOnlineTime(GetLastChange(item.GetPath()))),
         u"<optional>"_s, u'\t' + element("metadata", u"1"_s),
         u'\t' + element("developed", QString::number(int(sources.isDeveloped))),
         u'\t' + element("edited", QString::number(int(sources.isEdited))),
@@ -120,6 +121,12 @@ QByteArray MakeManifest(
 }
 
 } // namespace
+
+orv::FileTime GetLastChange(const QString& picture)
+{
+    const auto getTime = [](const QString& path) { return orv::GetFileInfo(path).value_or(orv::FileInfo()).modified; };
+    return std::max(getTime(picture), getTime(SidecarPathFor(picture)));
+}
 
 Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     const DirEntryRefCountPtr& item, UploadType type, const QString& folder, const orv::Progress& progress) const

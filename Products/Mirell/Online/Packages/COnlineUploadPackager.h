@@ -10,6 +10,10 @@
 #include "Products/Mirell/Online/Model/IOnlineStorage.h"
 #include "Products/Mirell/Online/Packages/COnlineMetadataXml.h"
 
+// Of the picture or its sidecar: camera files themselves never change when people develop them. Online, and when it
+// comes down again, the picture has this time.
+[[nodiscard]] orv::FileTime GetLastChange(const QString& picture);
+
 struct OnlinePackage {
     QString path;
     QString name;             // of the file online: a converted picture gets ".jpg" behind its own

@@ -149,6 +149,7 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
                                             : target + u".xmp"_s;
         if (const Result<> placed = Place(sidecar, place); !placed)
             return cantWrite(placed.error());
+        static_cast<void>(orv::SetModifiedTime(place, manifest->modified)); // else it would seem to be changed here
     }
     if (keepsOriginal && manifest->isEdited)
         entry->SetImageEdited(true);

@@ -5,12 +5,16 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 #include "Products/Mirell/Online/Packages/CPackageManifest.h"
+#include "Products/Mirell/OnlineClient/OnlineText.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QColorSpace>
 #include <QPainter>
+#include <QProcess>
 #include <QXmlStreamReader>
 
 #include <fstream>
@@ -215,6 +219,31 @@ TEST_F(OnlinePackages, BringAPictureBackWithItsOriginalAndRating)
     ASSERT_TRUE(cut.resize(cut.size() / 2));
     EXPECT_FALSE(packager.UnpackDownloadedPackage(package->path, target, *data));
     EXPECT_EQ(read(target), edited);
+}
+
+TEST_F(OnlinePackages, WhatIsNeverWrittenBringsItsDevelopSettingsAndTheirTime)
+{
+    const QString path = QString::fromStdString(Pictures("phone.webp"));
+    ASSERT_EQ(QProcess::execute(u"convert"_s, {u"-size"_s, u"90x60"_s, u"xc:blue"_s, path}), 0);
+    Scan();
+    const DirEntryRefCountPtr entry = Entry("phone.webp");
+    ASSERT_TRUE(orv::SetModifiedTime(entry->GetPath(), orv::ToFileTime(QDateTime::currentDateTime().addDays(-1))));
+    orv::CDevelopParams turned(orv::CDevelopParams::Defaults::Plain);
+    turned.Rotation.Active = true;
+    turned.Rotation.Rotate90 = 1;
+    ASSERT_TRUE(entry->SaveDevelopSettings(orv::SerializeDevelopParams(turned)));
+
+    const COnlineUploadPackager packager(FiveIsBest);
+    const auto package = packager.BuildPackage(entry, UploadType::Original, home.filePath(u"work"_s));
+    ASSERT_TRUE(package) << package.error().message;
+    const QString target = QString::fromStdString(Pictures("new/back.webp"));
+    const auto back = packager.UnpackDownloadedPackage(package->path, target, *data);
+    ASSERT_TRUE(back) << back.error().message;
+    EXPECT_EQ((*back)->GetDevelopSettings(LoadMode::File), entry->GetDevelopSettings(LoadMode::File));
+    EXPECT_FALSE((*back)->GetDevelopSettings(LoadMode::File).isEmpty());
+    for (const QString& each : {target, target + u".xmp"_s}) // else it would go up once more
+        EXPECT_EQ(FormatFileTimeAsOnlineTime(orv::GetFileInfo(each)->modified),
+            FormatFileTimeAsOnlineTime(GetLastChange(entry->GetPath())));
 }
 
 TEST_F(OnlinePackages, OnlyANewerVersionOfAPictureKeepsWhatIsKnownHere)

@@ -14,6 +14,7 @@
 #include <QCheckBox>
 #include <QImage>
 #include <QLineEdit>
+#include <QProcess>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -542,6 +543,20 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
         takesAll = takes;
         EXPECT_TRUE(sync());
         EXPECT_EQ(countTransfers(), before + 1);
+    }
+
+    // Who develops a camera file changes what lies beside it.
+    const QString cameraFile = m_folder.filePath(u"here/pair/a.dng"_s);
+    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s, {u"xc:#c03030"_s, cameraFile}), 0);
+    EXPECT_TRUE(sync());
+    QFile sidecar(m_folder.filePath(u"here/pair/a.xmp"_s));
+    ASSERT_TRUE(sidecar.open(QFile::WriteOnly)
+        && sidecar.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime));
+    sidecar.close();
+    for (int i = 0; i < 2; ++i) {
+        const auto sent = countTransfers();
+        EXPECT_TRUE(sync());
+        EXPECT_EQ(countTransfers(), sent + (i == 0));
     }
 }
 
