@@ -76,7 +76,9 @@ std::shared_ptr<COnlineItemOperations::Batch> COnlineItemOperations::Begin(
     for (const QString& path : paths)
         if (const auto item = Tree().Find(path);
             !item || item->work != OnlineWork::None || (touchesInside && Tree().IsWorkedIn(path)))
-            batch->Refuse(path, Str(21984, "This item is being changed. Try again when the running operation"));
+            batch->Refuse(path,
+                item ? Str(21984, "This item is being changed. Try again when the running operation")
+                     : Str(295506, "The file isn't there any more."));
     return batch;
 }
 
@@ -100,10 +102,11 @@ void COnlineItemOperations::Start(const std::shared_ptr<Batch>& batch, const COS
             else
                 batch->Refuse(paths[i], why);
         }
-        if (results.status == OnlineStatus::Failed) // nobody knows what it has done
+        if (results.status == OnlineStatus::Failed      // nobody knows what it has done
+            || results.status == OnlineStatus::Refused) // another computer may have moved it
             for (const QString& folder : {GetParentPath(paths[0]), Tree().FromClientPath(request.target)})
                 if (Tree().IsKnown(folder))
-                    Tree().Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
+                    Tree().Load(folder, COnlineDataTree::Listing::IsAskedNow, [](OnlineProblem) {});
         batch->End();
     };
     for (const QString& path : paths)

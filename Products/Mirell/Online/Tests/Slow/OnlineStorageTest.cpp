@@ -433,6 +433,12 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     ASSERT_TRUE(Waits([&] { return Names() == QStringList(u"c.jpg"_s); }));
     Load(Item({}));
     EXPECT_EQ(Names(), QStringList(u"c.jpg"_s)); // the service says the same
+
+    Control(R"({"refuse": ["RenameOnlineAsset"], "copy": {"sea.jpg": "c.jpg"}})"); // another computer was there
+    rename(Item(u"c.jpg"_s), u"d.jpg"_s);
+    EXPECT_TRUE(Waits([&] { return Names().contains(u"sea.jpg"_s); }));
+    rename(Item(u"gone.jpg"_s), u"d.jpg"_s);
+    EXPECT_TRUE(m_failures.last().contains(orv::Str(295506)));
 }
 
 TEST_F(OnlineStorage, UploadsStayTogetherWhenTheirFolderGetsAnotherName)
