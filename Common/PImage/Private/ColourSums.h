@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/PImage/Private/FilterTools.h"
+#include "Common/PImage/Private/Premultiplied.h"
 
 namespace orv {
 
@@ -39,9 +40,7 @@ private:
     [[nodiscard]] static Sum Weighed(const CDIB& picture, QPoint at)
     {
         const Rgb colour = ColourAt(picture, at.x(), at.y());
-        const double weight = !picture.HasAlpha() ? 1
-            : picture.Is16BitPerChannel()         ? RowOf<uint16_t>(picture, at.y())[4 * at.x() + 3]
-                                                  : picture.GetScanLine(at.y())[4 * at.x() + 3];
+        const double weight = AlphaAt(picture, at.x(), at.y());
         return {colour.red * weight, colour.green * weight, colour.blue * weight, weight};
     }
 

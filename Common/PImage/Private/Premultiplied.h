@@ -3,6 +3,7 @@
 
 #include "Common/PImage/Alpha.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Private/FilterRows.h"
 
 namespace orv {
 
@@ -15,6 +16,14 @@ CDIBPtr RunPremultiplied(const CDIBPtr& source, const Run& run)
     const CDIBPtr deep = IP_PremultiplyAlpha(IP_ConvertPixelFormat(source, FormatRGBA64));
     const CDIBPtr result = deep ? run(deep) : CDIBPtr();
     return IP_ConvertPixelFormat(IP_UnpremultiplyAlpha(result), source->GetPixelFormat());
+}
+
+// As far as a pixel is opaque, from 0 to a full channel: so much its colour weighs.
+[[nodiscard]] inline int AlphaAt(const CDIB& picture, int x, int storageRow)
+{
+    return !picture.HasAlpha()        ? MostOf(picture)
+        : picture.Is16BitPerChannel() ? RowOf<uint16_t>(picture, storageRow)[4 * x + 3]
+                                      : RowOf<uint8_t>(picture, storageRow)[4 * x + 3];
 }
 
 } // namespace orv

@@ -116,25 +116,27 @@ TEST(Filters, LookAsTheyDid)
 
 TEST(Filters, SeeThroughPixelsDontLendTheirColour)
 {
-    const CDIBPtr source = CDIBFactory::GetInstance()->GetDIB(40, 40, 32);
+    const CDIBPtr source = CDIBFactory::GetInstance()->GetDIB(400, 400, 32);
     IP_Fill(source, {0, 0, 255}, 0); // invisible red
-    const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(20, 40, 32);
+    const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(200, 400, 32);
     IP_Fill(green, {0, 255, 0});
-    IP_CopyRect(green, green->GetRect(), source, {10, 0});
-    const std::set<std::string_view> mixing{
-        "blur", "resample", "rotate", "transform", "bulge", "linear blur", "radial blur", "zoom blur"};
+    IP_CopyRect(green, green->GetRect(), source, {103, 0});
+    const std::set<std::string_view> mixing{"blur", "resample", "rotate", "transform", "bulge", "linear blur",
+        "radial blur", "zoom blur", "spread", "lens blur", "tilt-shift", "tilt-shift by a lens"};
     for (const FilterCase& test : AllFilters()) {
         if (!mixing.contains(test.name))
             continue;
         const CDIBPtr result = test.filter->Apply(source, *test.params);
         ASSERT_TRUE(result);
         bool isSoft = false;
-        for (int x = 0; x < result->GetWidth(); ++x) {
-            const ColorQuad pixel = result->GetPixelBGRA(x, 20);
+        int wrong = 0;
+        for (int i = 0; i < result->GetWidth() * result->GetHeight(); ++i) {
+            const ColorQuad pixel = result->GetPixelBGRA(i % result->GetWidth(), i / result->GetWidth());
             isSoft |= pixel.reserved > 30 && pixel.reserved < 220;
             const bool isFill = pixel == ColorQuad{0, 0, 0, 255}; // of uncovered corners
-            EXPECT_TRUE(pixel.reserved < 3 || isFill || (pixel.red < 8 && pixel.green > 245)) << test.name << " " << x;
+            wrong += pixel.reserved > 2 && !isFill && (pixel.red > 7 || pixel.green < 246);
         }
+        EXPECT_EQ(wrong, 0) << test.name;
         EXPECT_NE(isSoft, test.family == std::string_view("blurs")) << test.name; // those keep the shape
     }
 }

@@ -3,6 +3,7 @@
 #include "Common/PImage/Filters/Blur/CVariableBlur.h"
 #include "Common/PImage/Private/FilterTools.h"
 #include "Common/PImage/Private/MaskPainter.h"
+#include "Common/PImage/Private/Premultiplied.h"
 #include "Common/PImage/Scaling.h"
 
 #include <QPainterPath>
@@ -85,7 +86,8 @@ QSize WorkingSize(const CDIB& source, const CLensBlurParams& wanted)
     return (source.GetSize() * std::min(diagonal / source.GetDiagonal(), 1.0)).expandedTo({1, 1});
 }
 
-// A span of an aperture is the difference of two running sums along its row; the fourth of each counts the pixels.
+// A span of an aperture is the difference of two running sums along its row. Colours count as far as they
+// are opaque, so that nothing hidden bleeds in; the fourth of each sum has how much that was.
 CDIBPtr BlurPass(const CDIB& picture, const CDIBPtr& depth, const CLensBlurParams& wanted)
 {
     using Sum = int32_t __attribute__((ext_vector_type(4)));
@@ -102,13 +104,14 @@ CDIBPtr BlurPass(const CDIB& picture, const CDIBPtr& depth, const CLensBlurParam
     ForEachRow(picture, [&](int y) {
         Running* sum = std::fill_n(sums.get() + ptrdiff_t(y) * stride, reach + 1, Running(0));
         for (int x = 0; x < width; ++x, ++sum) {
-            Rgb colour = ColourAt(picture, x, y);
-            if (colour.red + colour.green + colour.blue > bright) {
-                const float boost = std::max(
+            const Rgb colour = ColourAt(picture, x, y);
+            const int alpha = AlphaAt(picture, x, y);
+            float weight = float(alpha) / float(most);
+            if (colour.red + colour.green + colour.blue > bright)
+                weight *= std::max(
                     float(wanted.m_bokehBrightness) / 10 * (depth ? float(depth->GetScanLine(y)[x]) / 255 : 1), 1.0F);
-                colour = EachChannel(colour, [boost](int value) { return int(float(value) * boost); });
-            }
-            *sum = sum[-1] + Running{uint32_t(colour.red), uint32_t(colour.green), uint32_t(colour.blue), 1};
+            const auto weighed = [weight](int value) { return uint32_t(float(value) * weight); };
+            *sum = sum[-1] + Running{weighed(colour.red), weighed(colour.green), weighed(colour.blue), uint32_t(alpha)};
         }
         std::fill_n(sum, reach, sum[-1]);
     });
@@ -145,8 +148,11 @@ CDIBPtr BlurPass(const CDIB& picture, const CDIBPtr& depth, const CLensBlurParam
             }
         }
         return [most, means = std::move(means)](int x, Rgb own) {
-            const Mean sum = means[size_t(x)], mean = sum / std::max(float(sum.w), 1.0F);
-            return sum.w == 0 ? own : Rgb{Saturate(mean.x, most), Saturate(mean.y, most), Saturate(mean.z, most)};
+            const Mean sum = means[size_t(x)];
+            if (sum.w == 0)
+                return own;
+            const Mean mean = sum * (float(most) / float(sum.w));
+            return Rgb{Saturate(mean.x, most), Saturate(mean.y, most), Saturate(mean.z, most)};
         };
     });
 }
@@ -210,7 +216,10 @@ CDIBPtr CLensBlur::Run(const CDIBPtr& source, const CFilterParams& params)
     const CDIBPtr small = resized(source, size, 0), depth = resized(wanted.m_pMask, size, 0);
     if (!small || (wanted.m_pMask && !depth))
         return {};
-    const CDIBPtr blurred = resized(BlurPass(*small, depth, wanted), source->GetSize(), 0.8);
+    const CDIBPtr pass = BlurPass(*small, depth, wanted);
+    IP_SetConstantAlpha(pass, 1); // around a cut-out lies what has spread from it
+    const CDIBPtr blurred = resized(pass, source->GetSize(), 0.8);
+    IP_CopyAlpha(source, blurred);
     if (!blurred || !depth)
         return blurred;
     CLensBlurParams fitted = wanted;

@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Geometry.h"
 #include "Common/PImage/Private/FilterTools.h"
+#include "Common/PImage/Private/Premultiplied.h"
 
 namespace orv {
 
@@ -17,21 +18,22 @@ void BlurRow(Sample* row, const uint8_t* map, int width, float radiusPerLevel, i
     Sum* sums = buffer.data();
     for (int pass = 0; pass < passes; ++pass) {
         for (int x = 0; x < width; ++x) {
-            const Sample* pixel = row + x * Channels;
-            sums[x + 1] = sums[x] + (Channels == 1 ? Sum{pixel[0], 0, 0, 1} : Sum{pixel[0], pixel[1], pixel[2], 1});
+            Sum pixel = 0;
+            for (int channel = 0; channel < Channels; ++channel)
+                pixel[channel] = row[x * Channels + channel];
+            sums[x + 1] = sums[x] + pixel;
         }
         for (int x = 0; x < width; ++x) {
             if (map[x] == 0)
                 continue;
             const auto box = [&](int reach) {
-                const Mean sum = __builtin_convertvector(
-                    sums[std::min(x + reach + 1, width)] - sums[std::max(x - reach, 0)], Mean);
-                return sum / sum.w;
+                const int first = std::max(x - reach, 0), end = std::min(x + reach + 1, width);
+                return __builtin_convertvector(sums[end] - sums[first], Mean) / float(end - first);
             };
             const float radius = std::min(map[x] * radiusPerLevel, 30000.0F);
             const Mean inner = box(int(radius)),
                        mean = inner + (box(int(radius) + 1) - inner) * (radius - float(int(radius))) + 0.5F;
-            for (int channel = 0; channel < std::min(Channels, 3); ++channel)
+            for (int channel = 0; channel < Channels; ++channel)
                 row[x * Channels + channel] = Sample(mean[channel]);
         }
     }
@@ -66,12 +68,16 @@ CDIBPtr CVariableBlur::Run(const CDIBPtr& source, const CFilterParams& params)
     const CDIBPtr& map = wanted.m_pBlurMap;
     if (!CSampler::Takes(*source) || !source->IsSameSize(map) || map->GetBitCount() != 8)
         return {};
-    CDIBPtr picture = CDIBFactory::GetInstance()->Clone(source);
-    if (!BlurRows(picture, map, wanted, PartOf(params, 0, 0.5)))
-        return {};
-    picture = IP_Rotate90(picture, 90);
-    return BlurRows(picture, IP_Rotate90(map, 90), wanted, PartOf(params, 0.5, 1)) ? IP_Rotate90(picture, 270)
-                                                                                   : CDIBPtr();
+    const CDIBPtr result = RunPremultiplied(source, [&](const CDIBPtr& pixels) -> CDIBPtr {
+        CDIBPtr picture = CDIBFactory::GetInstance()->Clone(pixels);
+        if (!BlurRows(picture, map, wanted, PartOf(params, 0, 0.5)))
+            return {};
+        picture = IP_Rotate90(picture, 90);
+        return BlurRows(picture, IP_Rotate90(map, 90), wanted, PartOf(params, 0.5, 1)) ? IP_Rotate90(picture, 270)
+                                                                                       : CDIBPtr();
+    });
+    IP_CopyAlpha(source, result); // a cut-out keeps its shape
+    return result;
 }
 
 } // namespace orv
