@@ -124,8 +124,7 @@ LayerCommandFacts CEditMgr::GetCommandFacts() const
     return {.document = Document()->GetState(),
         .isIdle = !Filters().IsOpen() && !Worker().IsBusy(),
         .hasSelection = Selection().HasSelection(),
-        .isMoving = tool == MoveTool,
-        .isResizingCanvas = tool == ResizeCanvasTool};
+        .isPlacing = (tool == MoveTool || tool == ResizeCanvasTool) && Tools().HasPendingChange()};
 }
 
 // clang-format off

@@ -44,7 +44,7 @@ CGuideCommands::CGuideCommands(IViewerHost& host)
         Cmd::ResizeCanvas, [this] { AskForCanvasSize(); },
         [this](CmdUI& ui) {
             const LayerCommandFacts facts = m_edit.Session().GetCommandFacts();
-            ui.enabled = m_edit.IsIdle() && !facts.isMoving && !facts.isResizingCanvas;
+            ui.enabled = m_edit.IsIdle() && !facts.isPlacing;
         });
 
     connect(&m_edit, &CEditHost::DocumentReplaced, this, &CGuideCommands::ApplyRulerSettings);

@@ -76,8 +76,7 @@ public:
         On(Cmd::SelectByTargeting,
             Staying([this] { RunPixelTargeting(&Frame(), m_session, TargetingResult::Selection); }), [this](CmdUI& ui) {
                 const LayerCommandFacts facts = m_session.GetCommandFacts();
-                ui.enabled
-                    = facts.isIdle && facts.document.GetLayerCount() > 0 && !facts.isMoving && !facts.isResizingCanvas;
+                ui.enabled = facts.isIdle && facts.document.GetLayerCount() > 0 && !facts.isPlacing;
             });
     }
 

@@ -100,7 +100,7 @@ CommandTarget::Update CSelectionCommands::When(std::function<bool()> holds) cons
 {
     return [this, holds](CmdUI& ui) {
         const LayerCommandFacts facts = m_session.GetCommandFacts();
-        ui.enabled = m_edit.IsIdle() && !facts.isMoving && !facts.isResizingCanvas && holds();
+        ui.enabled = m_edit.IsIdle() && !facts.isPlacing && holds();
     };
 }
 

@@ -16,9 +16,9 @@ bool IsLayerCommandEnabled(LayerCommand command, const LayerCommandFacts& facts)
     const auto isVisible = [](const CEMLayer& one) { return one.GetProperties().visible; };
 
     const auto selected = count(&CEMLayer::IsSelected);
-    const bool isOne = selected == 1, isHeld = facts.isMoving || facts.isResizingCanvas;
+    const bool isOne = selected == 1;
     const bool showsMask = layer->HasMask() && layer->GetProperties().maskShown;
-    const bool isFree = isOne && !isHeld && !showsMask;
+    const bool isFree = isOne && !facts.isPlacing && !showsMask;
 
     switch (command) {
     case LayerCommand::AddLayer:
@@ -34,20 +34,21 @@ bool IsLayerCommandEnabled(LayerCommand command, const LayerCommandFacts& facts)
     case LayerCommand::FillMask:
         return isFree;
     case LayerCommand::Delete:
-        return !isHeld && !showsMask && count(&CEMLayer::IsImageLayer) > countSelected(&CEMLayer::IsImageLayer);
+        return !facts.isPlacing && !showsMask
+            && count(&CEMLayer::IsImageLayer) > countSelected(&CEMLayer::IsImageLayer);
     case LayerCommand::MergeDown:
-        return isOne && !isHeld && below && below->IsImageLayer() && isVisible(*layer) && isVisible(*below);
+        return isOne && !facts.isPlacing && below && below->IsImageLayer() && isVisible(*layer) && isVisible(*below);
     case LayerCommand::Flatten:
         return isFree && document.GetLayerCount() > 1;
     case LayerCommand::RasterizeText:
         return countSelected(&CEMLayer::IsTextLayer) == selected;
     case LayerCommand::SplitFrequencies:
-        return isOne && !isHeld && layer->IsImageLayer() && document.editTarget == EditTarget::Image;
+        return isOne && !facts.isPlacing && layer->IsImageLayer() && document.editTarget == EditTarget::Image;
     case LayerCommand::AlignOrBlend:
         return countSelected([&](const CEMLayer& one) { return isVisible(one) && one.IsImageLayer(); }) > 1
             && countSelected(&CEMLayer::IsAdjustmentLayer) == 0 && !layer->IsTextLayer();
     case LayerCommand::FocusStackOrHDR:
-        return !isHeld && document.GetLayerCount() > 1;
+        return !facts.isPlacing && document.GetLayerCount() > 1;
     case LayerCommand::AddMask:
         return isFree && !layer->HasMask();
     case LayerCommand::MaskFromSelection:

@@ -33,8 +33,7 @@ struct LayerCommandFacts {
     DocumentState document;
     bool isIdle = true; // no filter is open and no long work runs
     bool hasSelection = false;
-    bool isMoving = false;         // the move tool is in use
-    bool isResizingCanvas = false; // or that one
+    bool isPlacing = false; // a layer or the canvas is being moved or resized, and waits for Enter
 };
 
 [[nodiscard]] bool IsLayerCommandEnabled(LayerCommand command, const LayerCommandFacts& facts);

@@ -183,7 +183,7 @@ bool CSelectionBasket::MayApply() const
     if (!GetSelectedMask())
         return false;
     const LayerCommandFacts facts = m_session.GetCommandFacts();
-    return facts.document.GetLayerCount() > 0 && facts.isIdle && !facts.isMoving && !facts.isResizingCanvas;
+    return facts.document.GetLayerCount() > 0 && facts.isIdle && !facts.isPlacing;
 }
 
 void CSelectionBasket::ApplyToSelection(std::optional<MaskCombine> how)

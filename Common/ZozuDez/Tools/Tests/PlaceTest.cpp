@@ -1,4 +1,5 @@
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+#include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
 #include "Common/ZozuDez/Tools/Place/CCurveManipulator.h"
 #include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
 #include "Common/ZozuDez/Tools/Place/CResizeCanvasToolVT.h"
@@ -15,10 +16,14 @@ TEST(Move, DragsAndNudgesAreOneStepAndWhatLeftTheCanvasComesBack)
 {
     TestTools test;
     auto& tool = test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    const auto mayDuplicate
+        = [&] { return IsLayerCommandEnabled(LayerCommand::Duplicate, test.session.GetCommandFacts()); };
     test.Drag({100, 100}, {160, 120});
     test.Key(Qt::Key_Right);
     const QImage seen = ToQImage(test.Flattened());
+    EXPECT_FALSE(mayDuplicate());
     test.Key(Qt::Key_Return);
+    EXPECT_TRUE(mayDuplicate());
     EXPECT_EQ(test.Steps(), 1);
     EXPECT_EQ(ToQImage(test.Flattened()), seen);
     EXPECT_EQ(test.At({71, 30}), ToQImage(test.original).pixelColor(10, 10));
