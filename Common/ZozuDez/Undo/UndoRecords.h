@@ -58,6 +58,7 @@ struct CUndoRedoParamAllLayerVisibility : LayerValueParams<struct AllVisibleTag,
 
 struct CUndoRedoParamLayerEffect : LayerValueParams<struct EffectTag, CLayerEffect> {
     using LayerValueParams::LayerValueParams;
+    QSize canvasSize;
     [[nodiscard]] std::optional<int> GetMergeKey() const override { return int(value.index()); }
 };
 
@@ -70,6 +71,7 @@ struct CUndoRedoParamLayerEffectActive : IUndoRedoParams {
 struct CUndoRedoParamLayerEffectStack : IUndoRedoParams {
     using IUndoRedoParams::IUndoRedoParams;
     CLayerEffectStack effects;
+    QSize canvasSize;
     bool isReset = false;
 };
 

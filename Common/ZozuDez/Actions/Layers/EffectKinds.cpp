@@ -75,26 +75,55 @@ bool LoadEffect(const CXMLNode& parent, CLayerEffect& effect)
         && LoadFields(*element, std::visit([](auto& kind) { return FieldsOf(kind); }, effect));
 }
 
-struct CSetLayerEffectAction final : CLayerAction {
+// Shadows and outlines are as wide for the picture as they were for the one on which they were recorded.
+struct CFittingEffectsAction : CLayerAction {
     using CLayerAction::CLayerAction;
-    CLayerEffect effect;
+    QSize originalSize; // empty in older actions
+
+    [[nodiscard]] CLayerEffectStack Fit(const CLayerEffectStack& effects, const State& state) const
+    {
+        const QSizeF canvas = state.Document().GetCanvasSize();
+        LayerProperties fitted{.effects = effects};
+        fitted.ScaleLengths(originalSize.isEmpty()
+                ? state.GetScale()
+                : std::min(canvas.width() / originalSize.width(), canvas.height() / originalSize.height()));
+        return fitted.effects;
+    }
     [[nodiscard]] bool SaveValues(const Writer& to) const override
     {
-        SaveEffect(effect, to.element);
+        QSize size = originalSize;
+        SaveFields({{"OriginalSize", size}}, to.element);
         return CLayerAction::SaveValues(to);
     }
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
-        return LoadEffect(from.element, effect) && CLayerAction::LoadValues(from);
-    }
-    [[nodiscard]] bool Apply(State& state, int layer) const override
-    {
-        return state.Layers().SetLayerEffect(layer, effect);
+        return (!from.element.FindChild(u"OriginalSize") || LoadFields(from.element, {{"OriginalSize", originalSize}}))
+            && CLayerAction::LoadValues(from);
     }
 };
 
-struct CSetLayerEffectsAction final : CLayerAction {
-    using CLayerAction::CLayerAction;
+struct CSetLayerEffectAction final : CFittingEffectsAction {
+    using CFittingEffectsAction::CFittingEffectsAction;
+    CLayerEffect effect;
+    [[nodiscard]] bool SaveValues(const Writer& to) const override
+    {
+        SaveEffect(effect, to.element);
+        return CFittingEffectsAction::SaveValues(to);
+    }
+    [[nodiscard]] bool LoadValues(const Reader& from) override
+    {
+        return LoadEffect(from.element, effect) && CFittingEffectsAction::LoadValues(from);
+    }
+    [[nodiscard]] bool Apply(State& state, int layer) const override
+    {
+        CLayerEffectStack alone;
+        alone.SetEffect(effect);
+        return state.Layers().SetLayerEffect(layer, Fit(alone, state).GetEffect(LayerEffectType(effect.index())));
+    }
+};
+
+struct CSetLayerEffectsAction final : CFittingEffectsAction {
+    using CFittingEffectsAction::CFittingEffectsAction;
     CLayerEffectStack effects;
     [[nodiscard]] bool SaveValues(const Writer& to) const override
     {
@@ -102,7 +131,7 @@ struct CSetLayerEffectsAction final : CLayerAction {
         stack->SetVersionAttribute(1, 0);
         for (const LayerEffectType type : StoredOrder)
             SaveEffect(effects.GetEffect(type), *stack);
-        return CLayerAction::SaveValues(to);
+        return CFittingEffectsAction::SaveValues(to);
     }
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
@@ -116,11 +145,11 @@ struct CSetLayerEffectsAction final : CLayerAction {
                     effects.SetEffect(effect);
                     return isRead;
                 })
-            && CLayerAction::LoadValues(from);
+            && CFittingEffectsAction::LoadValues(from);
     }
     [[nodiscard]] bool Apply(State& state, int layer) const override
     {
-        return state.Layers().SetLayerEffects(layer, effects);
+        return state.Layers().SetLayerEffects(layer, Fit(effects, state));
     }
 };
 
@@ -192,6 +221,7 @@ void TeachEffectActions(CUndoRedoFactory& table)
         const auto action = std::make_shared<CSetLayerEffectAction>(*kind);
         action->SetTarget(step.layer);
         action->effect = step.value;
+        action->originalSize = step.canvasSize;
         return action;
     });
     TeachLayer<CUndoRedoParamLayerEffectActive, CSetLayerEffectActiveAction>(table, [](auto& action, auto& step) {
@@ -207,6 +237,7 @@ void TeachEffectActions(CUndoRedoFactory& table)
         const auto action = NewAction<CSetLayerEffectsAction>();
         action->SetTarget(step.layer);
         action->effects = step.effects;
+        action->originalSize = step.canvasSize;
         return action;
     });
 }

@@ -358,6 +358,22 @@ TEST(ActionKinds, TextsAreFilledForEachPicture)
     EXPECT_LE(GreatestDifference(FlattenDocument(states[0].document), FlattenDocument(states[1].document)), 2);
 }
 
+TEST(ActionKinds, ShadowsAndOutlinesGrowWithThePicture)
+{
+    TestSession test;
+    test.Open();
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Layers().SetLayerEffects(0, {.outline = {.active = true, .thickness = 2}}));
+    ASSERT_TRUE(test.session.Layers().SetLayerEffect(0, CLayerEffectDropShadow{.active = true, .distance = 5}));
+    TestSession larger;
+    larger.Open(TestSession::MakePicture({192, 144}));
+    EditState played = larger.session.Picture().GetState();
+    EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
+    const CLayerEffectStack& effects = played.document.Find(0)->GetProperties().effects;
+    EXPECT_EQ(std::pair(effects.outline.thickness, effects.dropShadow.distance), std::pair(6.0F, 15.0F));
+}
+
 TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)
 {
     std::vector<std::shared_ptr<DrawingInstruction>> drawings;

@@ -391,8 +391,9 @@ bool CEditLayers::SetLayerEffect(int index, const CLayerEffect& effect)
     constexpr int names[]
         = {TextId(41066, "Change inner glow"), TextId(41067, "Change inner shadow"), TextId(41064, "Change bevel"),
             TextId(41069, "Change outline"), TextId(41065, "Change blur"), TextId(41068, "Change drop shadow")};
-    return ChangeLayer(CUndoRedoParamLayerEffect(Str(names[effect.index()]), index, effect),
-        [&] { m_document.SetLayerEffect(index, effect); });
+    CUndoRedoParamLayerEffect record(Str(names[effect.index()]), index, effect);
+    record.canvasSize = m_document.GetCanvasSize();
+    return ChangeLayer(record, [&] { m_document.SetLayerEffect(index, effect); });
 }
 
 bool CEditLayers::SetLayerEffectActive(int index, LayerEffectType effect, bool active)
@@ -413,6 +414,7 @@ bool CEditLayers::SetLayerEffects(int index, const CLayerEffectStack& effects)
     CUndoRedoParamLayerEffectStack record(
         isReset ? Str(26380, "Clear layer effects") : Str(26374, "Paste layer effects"), index);
     record.effects = effects;
+    record.canvasSize = m_document.GetCanvasSize();
     record.isReset = isReset;
     return ChangeLayer(record, [&] { m_document.SetLayerEffects(index, effects); });
 }
