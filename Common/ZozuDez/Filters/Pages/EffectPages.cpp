@@ -359,18 +359,18 @@ void DescribeNature(const Sheet& sheet)
 
 void DescribeRetro(const Sheet& sheet)
 {
-    FilterDescription& old
-        = sheet.Add<COld, COldParams>(86, "Old").With({Slider("Age", Str(143082, "Age"), 0, 255).Default(70)});
-    old.info.needsColour = true;
-    FilterDescription& tint = sheet.Add<CColorize, CColorizeParams>(95, "Colorize")
-                                  .With({Slider("HuePer", Str(28088, "Hue"), 0, 100).Track(TrackGradient::Hue),
-                                      Slider("SatPer", Str(8165, "Saturation"), 0, 100)});
-    tint.info.needsColour = true;
+    const size_t first = sheet.pages.all.size();
+    sheet.Add<COld, COldParams>(86, "Old").With({Slider("Age", Str(143082, "Age"), 0, 255).Default(70)});
+    sheet.Add<CColorize, CColorizeParams>(95, "Colorize")
+        .With({Slider("HuePer", Str(28088, "Hue"), 0, 100).Track(TrackGradient::Hue),
+            Slider("SatPer", Str(8165, "Saturation"), 0, 100)});
     constexpr std::tuple<int, const char*, int> looks[]{{96, "OldHoliday", 2}, {97, "Childhood", 0},
         {98, "SunnyAfternoon", 3}, {99, "FadedMemory", 1}, {100, "OldSlide", 4}};
     for (const auto& [number, name, type] : looks)
         sheet.Add<CChildhood, CChildhoodParams>(number, name).With({Stored("FilterType", type, type)}).info.title
             = Str(CChildhood::GetNameID(type));
+    for (FilterDescription& page : std::span(sheet.pages.all).subspan(first))
+        page.info.needsColour = true; // they tint it
 }
 
 // A kernel of one's own

@@ -431,7 +431,8 @@ TEST(FilterPages, APageThatNeedsColourSaysSo)
 {
     PageTest test(TestSession::MakePicture({40, 30}, FormatGray8));
     ASSERT_TRUE(test.session.Filters().BeginFilter(u"EFFECTS")); // from there, it comes back
-    for (const auto& [sheet, page] : {std::pair(u"COLOR", 26), std::pair(u"RETRO", 86), std::pair(u"RETRO", 95)}) {
+    for (const auto& [sheet, page] :
+        {std::pair(u"COLOR", 26), std::pair(u"RETRO", 86), std::pair(u"RETRO", 95), std::pair(u"RETRO", 97)}) {
         EXPECT_FALSE(test.session.Filters().BeginFilter(sheet, page)) << page;
         EXPECT_EQ(std::exchange(test.host.errors, {}).size(), 1);
         EXPECT_EQ(test.session.Filters().GetKind(), u"EFFECTS");
