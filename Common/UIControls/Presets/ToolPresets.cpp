@@ -35,7 +35,11 @@ public:
             m_manager.KeepLastUsed(preset, m_listener);
             return true;
         }
-        return Succeeded(known ? m_manager.SavePreset(preset, m_listener) : m_manager.AddPreset(preset, m_listener));
+        if (!known)
+            return Succeeded(m_manager.AddPreset(preset, m_listener));
+        // In other capitals it is the same one, spelt anew.
+        return (known->GetName() == name || Succeeded(m_manager.RenamePreset(known, name, m_listener)))
+            && Succeeded(m_manager.SavePreset(preset, m_listener));
     }
     bool Remove(const QString& name) override
     {

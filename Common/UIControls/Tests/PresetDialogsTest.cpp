@@ -1,8 +1,10 @@
 #include "Common/UIControls/Presets/PresetDialogs.h"
 
 #include "Common/Presets/CDevelopPreset.h"
+#include "Common/Presets/CNewImageParams.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/UIControls/Presets/LUTFileDialogs.h"
+#include "Common/UIControls/Presets/ToolPresets.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -56,6 +58,19 @@ TEST(LUTFiles, KeepTheNumberInTheirNames)
         testing::ElementsAre(folder.filePath(u"Film 1.2.cube"_s)));
     EXPECT_THAT(ExportLUTFiles(nullptr, folder.filePath(u"Film.cube"_s), {.as3dl = true}, table, {}),
         testing::ElementsAre(folder.filePath(u"Film.3dl"_s)));
+}
+
+TEST(ToolPresets, AreSpeltAsTheyWereSavedLast)
+{
+    constexpr auto type = CORVPreset::PRESET_NEW_IMAGE;
+    const QTemporaryDir folder;
+    CORVPresetManager manager(folder.path());
+    RegisterToolPresets<CNewImageParams>({type, u"NewImage"_s}, manager);
+    const auto store = MakeToolPresetStore(type, manager);
+    const QString values = QString::fromUtf8(QJsonDocument(CNewImageParams().ToJson()).toJson());
+    for (const QString& name : {u"web"_s, u"Web"_s})
+        EXPECT_TRUE(store->Save(name, values));
+    EXPECT_THAT(store->GetNames(), testing::ElementsAre(u"Web"_s));
 }
 
 TEST(PresetControl, AsksBeforeAnotherPresetTakesThePlaceOfChanges)
