@@ -199,7 +199,8 @@ CEMLayerBlendingCache::Placement CEMLayerBlendingCache::PlacementOf(
     const QTransform& transform = layer.GetTransform();
     const QRectF all(QPointF(), layer.GetSize());
     if (transform.isIdentity())
-        return {canvasToRendering, {}, RoundedEdges(canvasToRendering.mapRect(all)), false};
+        return {
+            canvasToRendering, {}, RoundedEdges(canvasToRendering.mapRect(all)), false, float(canvasToRendering.m11())};
 
     const auto sideOf = [](int pixels, double scale, double stretch) {
         const double step = std::exp2(std::ceil(std::log2(std::clamp(stretch, 1e-6, 1e6)) - 0.01));
@@ -209,7 +210,9 @@ CEMLayerBlendingCache::Placement CEMLayerBlendingCache::PlacementOf(
         sideOf(layer.GetSize().width(), canvasToRendering.m11(), std::hypot(transform.m11(), transform.m12())),
         sideOf(layer.GetSize().height(), canvasToRendering.m22(), std::hypot(transform.m21(), transform.m22())));
     const QTransform fromLayer(size.width() / all.width(), 0, 0, -size.height() / all.height(), 0, size.height());
-    return {fromLayer, fromLayer.inverted() * transform * canvasToRendering, {{}, size}, true};
+    const QTransform toRendering = fromLayer.inverted() * transform * canvasToRendering;
+    const double enlarged = std::max(std::sqrt(std::abs(toRendering.determinant())), 0.01);
+    return {fromLayer, toRendering, {{}, size}, true, float(canvasToRendering.m11() / enlarged)};
 }
 
 std::shared_ptr<CScaledPixels> CEMLayerBlendingCache::Scaled(
@@ -232,7 +235,7 @@ void CEMLayerBlendingCache::AddMask(
         return;
     const std::shared_ptr<CScaledPixels> pixels = Scaled(layer, EditTarget::Mask, memory, at);
     const Drawn mask = Blurred({MaskNode(pixels), Everywhere, pixels->GetChanged()},
-        float(std::min(feathering, 1000)) * at.Scale(), Channels::Alpha);
+        float(std::min(feathering, 1000)) * at.scale, Channels::Alpha);
     drawn.changed |= mask.changed;
     if (pixels->GetBlank() == Blank::Clear)
         drawn.bounds = {};

@@ -57,7 +57,7 @@ private:
         QTransform fromLayer, toRendering;
         QRect place;
         bool isMoved = false;
-        [[nodiscard]] float Scale() const { return float(fromLayer.m11()); }
+        float scale = 1; // of lengths, so that a soft edge is as wide in the picture wherever the layer goes
     };
 
     [[nodiscard]] Drawn AddLayer(const Drawn& below, std::span<const CEMLayer> group, bool isClipped);

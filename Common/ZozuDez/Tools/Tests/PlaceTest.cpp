@@ -1,4 +1,5 @@
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+#include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
 #include "Common/ZozuDez/Tools/Place/CCurveManipulator.h"
 #include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
@@ -52,6 +53,21 @@ TEST(Move, SelectedPixelsLeaveAHoleAndTakeTheSelectionAlong)
     EXPECT_EQ(test.session.Selection().GetSelection()->GetBounds(), QRect(220, 120, 80, 80));
     test.session.History().Undo();
     EXPECT_TRUE(IP_PixelsEqual(test.Layer(), test.original));
+}
+
+TEST(Move, AResizedMaskKeepsTheSoftEdgeThatIsSeen)
+{
+    TestTools test;
+    test.session.Selection().SetSelection(TestTools::MakeBox({100, 75, 200, 150}, {400, 300}));
+    test.session.Masks().AddMask(0);
+    test.session.Selection().Deselect();
+    test.session.Masks().SetMaskFeathering(0, 30);
+    test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    test.Drag({400, 300}, {200, 150});
+    const QImage seen = ToQImage(test.Flattened());
+    test.Key(Qt::Key_Return);
+    for (const int x : {20, 50, 100, 150})
+        EXPECT_NEAR(test.At({x, 75}).alpha(), seen.pixelColor(x, 75).alpha(), 12) << x;
 }
 
 TEST(Canvas, GrowsWhereItIsDraggedInItsColour)
