@@ -9,6 +9,7 @@ RED, BLUE, GUIDE = "#C80000", "#0000C8", "#32E1E1"
 with Desktop(sys.argv[1]) as desktop:
     picture = desktop.home / "Halves.png"
     subprocess.run(["convert", "-size", "1500x2000", "xc:" + RED, "xc:" + BLUE, "+append", "-type", "TrueColor", picture], check=True)
+    subprocess.run(["convert", "-size", "3000x1800", "xc:" + BLUE, "-type", "TrueColor", desktop.home / "Next.png"], check=True)
     program = desktop.start("MirellDesk", "--edit", picture)
     program.find("3000 × 2000, 24 bit")
     middle = program.find("Picture")
@@ -74,6 +75,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+z")
     shows(-50, 0, RED, "undo")
     program.menu("Edit", "Undo all")
+
+    # A way to fit is also that of the next picture.
+    program.click("Actual size")
+    program.keys("Next")
+    program.wait_title("Next.png")
+    program.find("3000 × 1800, 24 bit")
+    program.find("100%")
 
     # The buttons that one never uses.
     program.click("Magic wand", button=3)

@@ -7,7 +7,6 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
-#include "Common/RImage/View/ImageView.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
@@ -15,6 +14,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/DevelopMode/CDevelopDisplay.h"
 #include "Products/Mirell/DevelopMode/CDevelopSaving.h"
 #include "Products/Mirell/DevelopMode/Commands.h"
 #include "Products/Mirell/Edit/EditSource.h"
@@ -150,7 +150,7 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
     if (standIn)
         m_pCanvas->SetTabImage(ViewTab::Current,
             {standIn, standIn->GetSize().scaled(side, side, Qt::KeepAspectRatio).expandedTo(standIn->GetSize())});
-    m_pCanvas->View().SetZoomMode(ZoomMode::FitWindow);
+    m_host.Get<CDevelopDisplay>().ResetZoom();
 
     m_loading->SetProgress(Str(21210, "Opening…"));
     m_threads.Start(u"Open for developing"_s, [this, port = m_port, entry](CThreadStore::CQuitThread& quit) {

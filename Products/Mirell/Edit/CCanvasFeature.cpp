@@ -52,16 +52,29 @@ void CCanvasFeature::TakeZoomCommands()
             {Cmd::FitHeight, ZoomMode::FitHeight}, {Cmd::FitWindow, ZoomMode::FitWindow}})
         OnToggle(
             id, [this, mode = mode] { return m_view.GetZoomMode() == mode; },
-            [this, mode = mode](bool) { m_view.SetZoomMode(mode); }, hasPicture);
+            [this, mode = mode](bool) {
+                m_keepsZoom = false;
+                m_view.SetZoomMode(mode);
+            },
+            hasPicture);
     On(
         Cmd::ZoomTo,
         [this] {
-            CZoomToDlg dialog(&Frame(), m_view.GetZoom(), {});
-            if (dialog.exec() == QDialog::Accepted)
-                dialog.GetMode() == ZoomMode::Locked ? m_view.SetZoom(dialog.GetZoom())
-                                                     : m_view.SetZoomMode(dialog.GetMode());
+            CZoomToDlg dialog(&Frame(), m_view.GetZoom(), m_keepsZoom);
+            if (dialog.exec() != QDialog::Accepted)
+                return;
+            m_keepsZoom = dialog.KeepsZoom();
+            dialog.GetMode() == ZoomMode::Locked ? m_view.SetZoom(dialog.GetZoom())
+                                                 : m_view.SetZoomMode(dialog.GetMode());
         },
         hasPicture);
+}
+
+// As in View: a way to fit stays from picture to picture; a zoom that was set by hand only when that is wanted.
+void CCanvasFeature::ResetZoom()
+{
+    if (m_view.GetZoomMode() == ZoomMode::Locked && !m_keepsZoom)
+        m_view.SetZoomMode(ZoomMode::FitWindow);
 }
 
 void CCanvasFeature::OnHeld(int id, const std::function<void(bool)>& set)

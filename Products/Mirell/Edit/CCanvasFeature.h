@@ -13,6 +13,7 @@ class CCanvasFeature : public CViewerFeature {
 public:
     void OnActive(bool isActive) override;
     void OnOptionsUpdated(uint64_t changes) override;
+    void ResetZoom(); // before another picture
 
 protected:
     CCanvasFeature(IViewerHost& host, orv::CViewTabManager& canvas);
@@ -32,6 +33,7 @@ private:
     void TakeDisplayCommands();
 
     CHeldKeys m_heldKeys;
+    bool m_keepsZoom = false;
     bool m_holdsFullPath = false;
     bool m_isUnsaved = false;
     std::optional<QPoint> m_pointer;

@@ -1,7 +1,6 @@
 #include "Products/Mirell/Edit/CEditDisplay.h"
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
-#include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -38,7 +37,7 @@ CEditDisplay::CEditDisplay(IViewerHost& host)
     connect(&m_edit, &CEditHost::DocumentReplaced, this, [this] {
         m_view.SetColorProfile(m_edit.Source().profile);
         if (!m_edit.HasDocument())
-            m_view.SetZoomMode(ZoomMode::FitWindow);
+            ResetZoom();
         ShowStatus();
     });
     connect(&m_edit.Session().History(), &CEditHistory::Changed, this, &CEditDisplay::ShowStatus);
