@@ -54,6 +54,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("ctrl+r")
     program.drag_once(program.find("Top ruler"), program.find("Picture"), None)
+    program.find("Not saved")
     program.keys("ctrl+s")
     wait_for(lambda: layered.read_bytes() != after, "the guide in the file")
     program.close()

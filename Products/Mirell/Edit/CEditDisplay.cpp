@@ -15,6 +15,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/Edit/CEditMode.h"
+#include "Products/Mirell/Edit/CEditSaving.h"
 #include "Products/Mirell/Edit/Commands.h"
 #include "Products/Mirell/PictureView/CHistogramBar.h"
 
@@ -41,6 +42,7 @@ CEditDisplay::CEditDisplay(IViewerHost& host)
         ShowStatus();
     });
     connect(&m_edit.Session().History(), &CEditHistory::Changed, this, &CEditDisplay::ShowStatus);
+    connect(m_edit.Session().Document().get(), &CEMMultiLayerManager::Changed, this, &CEditDisplay::ShowStatus);
     connect(&host.Get<CEditMode>(), &CEditMode::StatusWanted, this, &CEditDisplay::ShowStatus);
 }
 
@@ -73,7 +75,7 @@ void CEditDisplay::ShowStatus()
                      .arg(size.width())
                      .arg(size.height())
                      .arg(channels * (document.HasLayerWith16BitChannels() ? 16 : 8))
-              << GetViewFacts(m_edit.Session().History().IsModified());
+              << GetViewFacts(m_host.Get<CEditSaving>().IsChanged());
     }
     ShowFacts(facts);
 }

@@ -122,13 +122,18 @@ CEditSaving::~CEditSaving()
     m_port.Close();
 }
 
+bool CEditSaving::IsChanged() const
+{
+    return m_edit.Session().History().IsModified()
+        || (m_edit.Source().IsLayered() && m_edit.Session().Document()->GetGuidelines() != m_edit.Source().guides);
+}
+
 bool CEditSaving::HasUnsavedWork() const
 {
     const CEditMgr& session = m_edit.Session();
     const IEditFilter* filter = session.Filters().GetFilter();
     return m_edit.HasDocument()
-        && (session.History().IsModified() || session.Tools().HasPendingChange()
-            || (m_edit.Source().IsLayered() && session.Document()->GetGuidelines() != m_edit.Source().guides)
+        && (IsChanged() || session.Tools().HasPendingChange()
             || (filter && !filter->GetTraits().opensOtherFilters && filter->HasChanges()));
 }
 

@@ -25,6 +25,7 @@ public:
     enum class Kind { Save, SaveAs, Copy };
     bool Save(Kind kind); // of a settled session. False: cancelled or failed, and the person knows
 
+    [[nodiscard]] bool IsChanged() const;      // since it was saved
     [[nodiscard]] bool HasUnsavedWork() const; // also in an open filter or a tool
     void ConfirmLeave(LeaveReason reason, std::function<void(bool agrees)> answer);
     void OnFileChanged(FileChange change);
