@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -89,8 +90,8 @@ std::vector<Button> ButtonsOf(MessageButtons buttons)
 
 class CMirellMessageBox : public CMirellDialog {
 public:
-    CMirellMessageBox(
-        QWidget* owner, const QString& text, MessageButtons buttons, MessageIcon icon, const MessageExtras& extras)
+    CMirellMessageBox(QWidget* owner, const QString& text, const std::vector<Button>& buttons, MessageIcon icon,
+        const MessageExtras& extras)
         : CMirellDialog(owner, extras.title.isEmpty() ? QApplication::applicationDisplayName() : extras.title, 460)
         , m_text(text)
     {
@@ -144,13 +145,12 @@ protected:
     }
 
 private:
-    void AddButtons(MessageButtons buttons, const MessageExtras& extras)
+    void AddButtons(const std::vector<Button>& all, const MessageExtras& extras)
     {
         auto* row = new QWidget;
         auto* layout = new QHBoxLayout(row);
         layout->setContentsMargins(0, 0, 0, 0);
         layout->setSpacing(8);
-        const std::vector<Button> all = ButtonsOf(buttons);
         m_cancel = all.front().answer;
         MessageAnswer standard = extras.defaultAnswer == MessageAnswer::None ? all.back().answer : extras.defaultAnswer;
         if (std::ranges::find(all, standard, &Button::answer) == all.end())
@@ -210,10 +210,8 @@ void KeepKeyboard(const QWidget& below)
     });
 }
 
-} // namespace
-
-MessageAnswer MirellMessageBox(
-    QWidget* owner, const QString& text, MessageButtons buttons, MessageIcon icon, const MessageExtras& extras)
+MessageAnswer Ask(QWidget* owner, const QString& text, const std::vector<Button>& buttons, MessageIcon icon,
+    const MessageExtras& extras)
 {
     CMirellMessageBox box(owner ? owner : QApplication::activeWindow(), text, buttons, icon, extras);
     const QPointer<QWidget> below = box.parentWidget();
@@ -223,6 +221,25 @@ MessageAnswer MirellMessageBox(
     if (extras.remembered)
         *extras.remembered = box.IsChecked() ? answer : MessageAnswer::None;
     return answer;
+}
+
+} // namespace
+
+MessageAnswer MirellMessageBox(
+    QWidget* owner, const QString& text, MessageButtons buttons, MessageIcon icon, const MessageExtras& extras)
+{
+    return Ask(owner, text, ButtonsOf(buttons), icon, extras);
+}
+
+SaveAnswer AskToSave(QWidget* owner, const QString& question, bool canReplace, const MessageExtras& extras)
+{
+    std::vector<Button> buttons{{MessageAnswer::Cancel, orv::TextId(17421, "Cancel")},
+        {MessageAnswer::No, orv::TextId(129020, "Don't save")},
+        {MessageAnswer::Continue, orv::TextId(167074, "Save as")}};
+    if (canReplace)
+        buttons.push_back({MessageAnswer::Yes, orv::TextId(143217, "Save")});
+    const MessageAnswer answer = Ask(owner, question, buttons, MessageIcon::Question, extras);
+    return SaveAnswer(std::ranges::find(buttons, answer, &Button::answer) - buttons.begin());
 }
 
 std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)

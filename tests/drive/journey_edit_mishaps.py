@@ -67,6 +67,18 @@ with Desktop(sys.argv[1]) as desktop:
     in_edit(third.name)
     assert width(second) == 1000
 
+    # Who leaves can also keep the file as it was, and the changes beside it.
+    widen()
+    program.keys("Next")
+    program.click("Save as")
+    program.wait_title("Save")
+    program.type("Wide")
+    program.keys("Return")
+    in_edit(fourth.name)
+    assert (width(third), width(folder / "Wide.jpg")) == (900, 1000)
+    program.click_row(third.name)
+    in_edit(third.name)
+
     # Deleting it here asks about the changes first.
     widen()
     program.menu("File", "Delete")

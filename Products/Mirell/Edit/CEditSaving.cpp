@@ -12,7 +12,7 @@
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
@@ -361,20 +361,15 @@ void CEditSaving::AskToSave(std::function<void(bool)> answer, Trial trial)
             + (NeedsLayeredFormat() ? Str(129017, "Its format has no layers, so they go into a new file.")
                                     : Str(129018, "Its format can't be written, so they go into a new file."));
     MessageAnswer always = MessageAnswer::None;
-    const MessageAnswer chosen
-        = MirellMessageBox(&Frame(), question, MessageButtons::YesNoCancel, MessageIcon::Question,
-            {.action = CommandName(staysItsFile ? Cmd::SavePicture : Cmd::SavePictureAs),
-                .checkText
-                = mayBeSilent && !options->autoSaveChanges ? Str(129019, "Always save without asking") : QString(),
-                .remembered = &always,
-                .checkDisablesCancel = true,
-                .refusal = Str(129020, "Don't save")});
+    const SaveAnswer chosen = ::AskToSave(&Frame(), question, staysItsFile,
+        {.checkText = mayBeSilent && !options->autoSaveChanges ? Str(129019, "Always save without asking") : QString(),
+            .remembered = &always,
+            .checkDisablesCancel = true});
     if (always == MessageAnswer::Yes)
         options->autoSaveChanges = true;
-    if (chosen == MessageAnswer::Yes)
-        SettleAndSave(Kind::Save, std::move(answer));
-    else
-        answer(chosen == MessageAnswer::No);
+    if (chosen == SaveAnswer::Cancel || chosen == SaveAnswer::Drop)
+        return answer(chosen == SaveAnswer::Drop);
+    SettleAndSave(staysItsFile && chosen == SaveAnswer::SaveAs ? Kind::SaveAs : Kind::Save, std::move(answer));
 }
 
 // The program ends, so nobody minds that its thread waits.
