@@ -3,9 +3,11 @@
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerSettings.h"
+#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Colour/CNegative.h"
 #include "Common/PImage/Filters/Geometry/CTransform.h"
+#include "Common/PImage/Masks.h"
 #include "Common/PImage/Measure.h"
 
 namespace orv {
@@ -45,27 +47,72 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     return CTransform().Apply(source, params);
 }
 
-// Whether what lies beyond the canvas can stay when the layer has changed there.
-bool Outlives(const CEMLayerArchive& archive, EditTarget target, const CDIBPtr& image, const QRect& changed)
+// What a layer with this content shows here, in the pixels of the canvas.
+std::optional<LayerContent> Baked(const CEMLayer& layer, const LayerContent& content, const QRect& area)
+{
+    const QTransform place = content.transform * QTransform::fromTranslate(-area.x(), -area.y());
+    LayerContent baked{.transform = QTransform::fromTranslate(area.x(), area.y())};
+    baked.image.SetImage(layer.IsImageLayer() ? Transformed(content.image, place, area.size(), false)
+                                              : GetBlankPixels(area.size(), FormatGray1, Blank::Clear));
+    if (!content.mask.IsEmpty()) // where the layer had no pixels, people may paint some later
+        baked.mask.SetImage(Transformed(content.mask, place, area.size(), true, !layer.IsAdjustmentLayer()));
+    return baked.image.IsEmpty() || baked.mask.IsEmpty() != content.mask.IsEmpty() ? std::nullopt
+                                                                                   : std::optional(baked);
+}
+
+// On the canvas and around it. The corners of what is turned are rarely exact.
+QRect AreaOf(const CEMLayerArchive& archive)
+{
+    const QRectF area = archive.GetTransform().mapRect(QRectF({}, archive.GetSize()));
+    return area.adjusted(0.01, 0.01, -0.01, -0.01).toAlignedRect();
+}
+
+// With what was drawn since. What was enlarged a lot, or moved far away, would need any amount of memory.
+QRect AreaOf(const CEMLayer& layer)
+{
+    const QRect canvas({}, layer.GetSize());
+    const QRect area
+        = AreaOf(*layer.GetArchive()) | (layer.IsImageLayer() ? IP_GetContentBounds(layer.GetImage()) : canvas);
+    const auto pixels = [](QSize size) { return double(size.width()) * size.height(); };
+    return pixels(area.size()) <= 4 * (pixels(layer.GetArchive()->GetSize()) + pixels(canvas.size()))
+        ? area
+        : area & canvas.marginsAdded({canvas.width(), canvas.height(), canvas.width(), canvas.height()});
+}
+
+// Whether the change of a layer is finer than the pixels that it had before it was moved.
+bool NeedsPixelsOfCanvas(const CEMLayer& layer, const CEMLayerArchive& archive, EditTarget changed)
 {
     const QTransform& place = archive.GetTransform();
-    if (target == EditTarget::Mask) // an enlarged layer has too few pixels for a new one
-        return std::abs(place.determinant()) < 1.01;
-    const QPoint corner = place.map(QPoint());
-    if (place != QTransform::fromTranslate(corner.x(), corner.y()) || changed.isEmpty())
-        return false;
-    const QRect own(corner, archive.GetSize()), area = changed & image->GetRect();
-    return own.contains(area) // else an eraser may have gone over the edge, which draws nothing there
-        || (own | IP_GetContentBounds(CopyPart(image, area)).translated(area.topLeft())) == own;
+    return changed == EditTarget::Image || layer.IsAdjustmentLayer()
+        || std::max(std::hypot(place.m11(), place.m12()), std::hypot(place.m21(), place.m22())) > 1.01;
 }
 
 // What is seen on the canvas, into the picture that goes on beyond it.
-bool PutInto(LayerContent& whole, const CDIBPtr& seen)
+bool PutImageInto(LayerContent& whole, const CDIBPtr& seen)
 {
     whole.image.SetImage(IP_ConvertPixelFormat(whole.image.GetVersion(), seen->GetPixelFormat()));
     const QPoint corner = whole.transform.map(QPoint());
     const QRect shared = QRect(corner, whole.image.GetSize()) & seen->GetRect();
     return whole.image.WritePatch(CopyPart(seen, shared), shared.topLeft() - corner);
+}
+
+// The same of a mask. A new one goes on as at the edges of the canvas.
+bool PutMaskInto(LayerContent& whole, const CDIBPtr& seen)
+{
+    CTransformParams back;
+    back.m_matrix = whole.transform.inverted();
+    back.m_outputSize = whole.image.GetSize();
+    back.m_interpolation = Interpolation::Bicubic;
+    back.m_goesOnBeyondEdges = true;
+    CDIBPtr mask = CTransform().Apply(seen, back);
+    if (!whole.mask.IsEmpty()) {
+        back.m_goesOnBeyondEdges = false;
+        const CDIBPtr canvas = CTransform().Apply(GetBlankPixels(seen->GetSize(), FormatGray8, Blank::White), back);
+        const CDIBPtr all = CDIBFactory::GetInstance()->Clone(whole.mask.GetVersion());
+        mask = mask && canvas && all && IP_CopyMasked(all, mask, canvas) ? all : CDIBPtr();
+    }
+    whole.mask.SetImage(mask);
+    return !whole.mask.IsEmpty();
 }
 
 } // namespace
@@ -186,11 +233,15 @@ bool CEMLayer::Is16BitPerChannel() const
 
 void CEMLayer::EndArchiveAndPreview(EditTarget target, const QRect& changed)
 {
-    if (m_pArchive && (IsRestored() || !IsImageLayer() || !Outlives(*m_pArchive, target, GetImage(), changed)))
+    const ChangedSince what = changed.isEmpty() ? ChangedSince::All : ChangedSince::Parts;
+    const bool isAnother = what == ChangedSince::All && (target == EditTarget::Image || !IsImageLayer());
+    if (m_pArchive
+        && (IsRestored() || isAnother
+            || (NeedsPixelsOfCanvas(*this, *m_pArchive, target) && QRect({}, GetSize()).contains(AreaOf(*m_pArchive)))))
         m_pArchive.reset();
-    else if (m_pArchive && !m_pArchive->IsOlderThan(target))
-        m_pArchive = std::make_shared<CEMLayerArchive>(m_pArchive, target);
-    m_baked.reset();
+    else if (m_pArchive && m_pArchive->GetChange(target) < what)
+        m_pArchive = std::make_shared<CEMLayerArchive>(m_pArchive, target, what);
+    m_restored.reset();
     m_previews[size_t(target)] = {};
 }
 
@@ -260,12 +311,8 @@ bool CEMLayer::BakeTransform(QSize canvas, const QString& archiveFolder)
     }
     if (!GetTransform().isInvertible())
         return false;
-    LayerContent baked;
-    baked.image.SetImage(IsImageLayer() ? Transformed(m_content.image, GetTransform(), canvas, false)
-                                        : GetBlankPixels(canvas, FormatGray1, Blank::Clear));
-    if (HasMask()) // where the layer had no pixels, people may paint some later
-        baked.mask.SetImage(Transformed(m_content.mask, GetTransform(), canvas, true, !IsAdjustmentLayer()));
-    if (baked.image.IsEmpty() || baked.mask.IsEmpty() == HasMask())
+    const std::optional<LayerContent> baked = Baked(*this, m_content, {{}, canvas});
+    if (!baked)
         return false;
 
     if (IsTextLayer()) { // a text loses nothing, so there is nothing to come back to
@@ -275,8 +322,8 @@ bool CEMLayer::BakeTransform(QSize canvas, const QString& archiveFolder)
         m_pArchive.reset();
     } else
         m_pArchive = std::make_shared<CEMLayerArchive>(archiveFolder, m_content);
-    m_content = baked;
-    m_baked.reset();
+    m_content = *baked;
+    m_restored.reset();
     m_previews = {};
     return true;
 }
@@ -292,35 +339,35 @@ std::optional<LayerContent> CEMLayer::GetArchivedContent() const
     if (IsRestored())
         return m_content;
     std::optional<LayerContent> content = m_pArchive ? m_pArchive->Restore() : std::nullopt;
-    if (!content || (m_pArchive->IsOlderThan(EditTarget::Image) && !PutInto(*content, GetImage())))
+    if (!content)
         return {};
-    if (!m_pArchive->IsOlderThan(EditTarget::Mask))
-        return content;
-    content->mask = {};
-    if (!HasMask())
-        return content;
-    CTransformParams back;
-    back.m_matrix = content->transform.inverted();
-    back.m_outputSize = content->image.GetSize();
-    back.m_interpolation = Interpolation::Bicubic;
-    back.m_goesOnBeyondEdges = true;
-    content->mask.SetImage(CTransform().Apply(GetMask(), back));
-    return content->mask.IsEmpty() ? std::nullopt : content;
+    const bool hasOtherImage = m_pArchive->GetChange(EditTarget::Image) != ChangedSince::Nothing;
+    const bool hasOtherMask = m_pArchive->GetChange(EditTarget::Mask) != ChangedSince::Nothing;
+    if (hasOtherImage || (hasOtherMask && NeedsPixelsOfCanvas(*this, *m_pArchive, EditTarget::Mask))) {
+        const QRect area = AreaOf(*this);
+        content = Baked(*this, *content, area);
+        if (!content || (hasOtherImage && !PutImageInto(*content, GetImage())))
+            return {};
+        content->oversized = area != QRect({}, GetSize());
+    }
+    if (hasOtherMask && !HasMask())
+        content->mask = {};
+    return hasOtherMask && HasMask() && !PutMaskInto(*content, GetMask()) ? std::nullopt : content;
 }
 
 bool CEMLayer::RestoreFromArchive()
 {
     std::optional<LayerContent> content = IsRestored() ? std::nullopt : GetArchivedContent();
     if (content)
-        m_baked = std::exchange(m_content, *content);
+        m_restored = {std::exchange(m_content, *content), content->transform};
     return content.has_value();
 }
 
 bool CEMLayer::DiscardRestoredArchive()
 {
-    if (!m_baked)
+    if (!m_restored)
         return false;
-    m_content = *std::exchange(m_baked, std::nullopt);
+    m_content = std::exchange(m_restored, std::nullopt)->baked;
     return true;
 }
 

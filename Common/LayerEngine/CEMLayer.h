@@ -80,7 +80,8 @@ public:
     [[nodiscard]] bool IsEditingMask() const { return m_isEditingMask || IsAdjustmentLayer(); }
     void SetEditingMask(bool editing) { m_isEditingMask = editing; }
 
-    // Pixels. Another image ends the archive, which would bring the old one back. Strokes and masks leave it.
+    // Pixels. Another image ends the archive, which would bring the old one back. Strokes and masks leave what lies
+    // beyond the canvas.
     [[nodiscard]] const LayerContent& GetContent() const { return m_content; }
     [[nodiscard]] const CDIBAndCachedVersions& GetPixels(EditTarget target) const;
     [[nodiscard]] CDIBPtr GetImage(PixelDepth depth = PixelDepth::Full) const
@@ -118,7 +119,9 @@ public:
     void SetArchive(std::shared_ptr<const CEMLayerArchive> archive);
     [[nodiscard]] std::optional<LayerContent> GetArchivedContent() const; // with what has changed since
     bool RestoreFromArchive();
-    [[nodiscard]] bool IsRestored() const { return m_baked.has_value(); }
+    [[nodiscard]] bool IsRestored() const { return m_restored.has_value(); }
+    // From where it is moved: the place of the archive's pixels or, while it isn't restored, of its own.
+    [[nodiscard]] QTransform GetRestoredTransform() const { return m_restored ? m_restored->place : QTransform(); }
     bool DiscardRestoredArchive();
 
     // Pixels that were lifted out of this layer and float over it, with a mask and a transform of their own.
@@ -136,7 +139,13 @@ private:
     uint64_t m_id;
     LayerProperties m_properties;
     LayerContent m_content;
-    std::optional<LayerContent> m_baked; // while the archive is restored
+    struct Restored {
+        LayerContent baked;
+        QTransform place;
+
+        bool operator==(const Restored&) const = default;
+    };
+    std::optional<Restored> m_restored;
     std::shared_ptr<const CEMLayerArchive> m_pArchive;
     std::shared_ptr<const CEMLayer> m_pAttached;
     std::array<LayerPreview, 2> m_previews;

@@ -93,12 +93,14 @@ CEMLayerArchive::CEMLayerArchive(const QString& folder, const LayerContent& cont
         ReleaseLater({nullptr, [stored = m_pStored, folder](void*) { stored->WriteFile(folder); }});
 }
 
-CEMLayerArchive::CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> older, EditTarget changed)
-    : m_pOlder(std::move(older))
-    , m_changed(changed)
-    , m_transform(m_pOlder->m_transform)
-    , m_size(m_pOlder->m_size)
+CEMLayerArchive::CEMLayerArchive(
+    const std::shared_ptr<const CEMLayerArchive>& older, EditTarget changed, ChangedSince what)
+    : m_pOlder(older->m_pOlder ? older->m_pOlder : older)
+    , m_transform(older->m_transform)
+    , m_size(older->m_size)
+    , m_changes(older->m_changes)
 {
+    m_changes[size_t(changed)] = what;
 }
 
 CEMLayerArchive::~CEMLayerArchive()
@@ -114,8 +116,12 @@ CEMLayerArchive::~CEMLayerArchive()
 
 std::optional<LayerContent> CEMLayerArchive::Restore() const
 {
-    if (m_pOlder)
-        return m_pOlder->Restore();
+    if (m_pOlder) {
+        std::optional<LayerContent> older = m_pOlder->Restore();
+        if (older && GetChange(EditTarget::Mask) == ChangedSince::All)
+            older->mask = {};
+        return older;
+    }
     std::unique_lock guard(m_pStored->lock);
     if (m_pStored->content)
         return m_pStored->content;

@@ -9,6 +9,7 @@
 #include <QString>
 #include <QTransform>
 
+#include <array>
 #include <memory>
 #include <optional>
 
@@ -24,13 +25,15 @@ struct LayerContent {
     bool operator==(const LayerContent&) const = default;
 };
 
+enum class ChangedSince { Nothing, Parts, All }; // by strokes, or by what took its place
+
 class CEMLayerArchive {
 public:
     // The file is written later, by a thread that nobody waits for. Until then, and when that fails, as on a full disk
     // or without a folder, the content stays in memory.
     CEMLayerArchive(const QString& folder, const LayerContent& content);
-    // The same, of a layer that others have painted on since, or that has got another mask.
-    CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> older, EditTarget changed);
+    // The same, of a layer that has changed since. A mask that is replaced is let go.
+    CEMLayerArchive(const std::shared_ptr<const CEMLayerArchive>& older, EditTarget changed, ChangedSince what);
     ~CEMLayerArchive();
     CEMLayerArchive(const CEMLayerArchive&) = delete;
     CEMLayerArchive& operator=(const CEMLayerArchive&) = delete;
@@ -40,18 +43,15 @@ public:
 
     [[nodiscard]] const QTransform& GetTransform() const { return m_transform; }
     [[nodiscard]] QSize GetSize() const { return m_size; }
-    [[nodiscard]] bool IsOlderThan(EditTarget target) const // than the layer's own
-    {
-        return m_pOlder && (m_changed == target || m_pOlder->IsOlderThan(target));
-    }
+    [[nodiscard]] ChangedSince GetChange(EditTarget target) const { return m_changes[size_t(target)]; }
 
 private:
     struct Stored;
     const std::shared_ptr<Stored> m_pStored; // or, without what is newer in the layer:
     const std::shared_ptr<const CEMLayerArchive> m_pOlder;
-    const EditTarget m_changed = EditTarget::Image;
     const QTransform m_transform;
     const QSize m_size;
+    std::array<ChangedSince, 2> m_changes{};
 };
 
 } // namespace orv

@@ -90,33 +90,50 @@ TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
         ASSERT_TRUE(document->RestoreLayerFromArchive(0));
         EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(0), original));
         EXPECT_EQ(document->GetLayerTransform(0), QTransform::fromTranslate(25, 1));
-        EXPECT_TRUE(document->DiscardRestoredArchives());
-        document->WriteLayerPatch(0, EditTarget::Image, Patch({1, 1}, Qt::red, {}, FormatRGBA64), {});
-        EXPECT_FALSE(document->HasLayerArchive(0)) << "it would take the stroke away";
     }
     EXPECT_TRUE(QTest::qWaitFor(
         [&] { return !QDirIterator(work.path(), QDir::Files, QDirIterator::Subdirectories).hasNext(); }, 60'000));
 }
 
-TEST(Document, ErasingBesideAPhotoLeavesWhatLiesBeyondTheCanvas)
+TEST(Document, WhatIsPaintedOnAMovedLayerComesAlongAndCutsNothingOff)
 {
-    const auto document = DocumentOf({Photo(Size), Photo({90, 70})});
-    document->SetLayerTransform(1, QTransform::fromTranslate(10, 5)); // leaves a gap at the left
-    ASSERT_TRUE(document->BakeLayerTransforms());
-    document->WriteLayerPatch(1, EditTarget::Image, Patch({6, 6}, Qt::transparent), {7, 8}); // over the edge
-    CDIBAndCachedVersions cut(document->GetLayerImage(1)); // as when a selection is deleted
-    cut.WritePatch(Patch({4, 3}, Qt::transparent), {20, 12});
-    document->SetLayerImage(cut.GetVersion(), 1, EditTarget::Image, false);
-    ASSERT_TRUE(document->HasLayerArchive(1));
-    ASSERT_TRUE(document->RestoreLayerFromArchive(1));
-    CDIBAndCachedVersions erased(Photo({90, 70}));
-    erased.WritePatch(Patch({3, 6}, Qt::transparent), {0, 3});
-    erased.WritePatch(Patch({4, 3}, Qt::transparent), {10, 7});
-    EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(1), erased.GetVersion()));
+    const std::pair<const char*, QTransform> places[]{
+        {"a gap at the left", QTransform::fromTranslate(10, 5)},
+        {"turned", QTransform().translate(25, -20).rotate(30)},
+        {"reduced", QTransform::fromTranslate(-9, 12).scale(0.6, 0.6)},
+        {"enlarged", QTransform::fromTranslate(-40, 7).scale(1.7, 1.7)},
+    };
+    for (const auto& [name, place] : places) {
+        SCOPED_TRACE(name);
+        const auto document = DocumentOf({Photo(Size), Photo({90, 70})});
+        document->AddLayerMask(1, true, false);
+        const CDIBPtr hole = GetBlankPixels({9, 9}, FormatGray8, Blank::Clear);
+        document->WriteLayerPatch(1, EditTarget::Mask, hole, {70, 40}); // beyond the canvas
+        document->SetLayerTransform(1, place);
+        ASSERT_TRUE(document->BakeLayerTransforms());
+        const auto shift = [](CEMLayer layer) {
+            EXPECT_TRUE(layer.RestoreFromArchive());
+            layer.SetTransform(layer.GetTransform() * QTransform::fromTranslate(-15, -10));
+            EXPECT_TRUE(layer.BakeTransform(Size, {}));
+            return layer;
+        };
+        const CEMLayer untouched = shift(*document->GetLayer(1));
+        document->WriteLayerPatch(1, EditTarget::Image, Patch({6, 6}, Qt::red), {2, 12}); // over the edge
+        document->WriteLayerPatch(1, EditTarget::Image, Patch({4, 4}, Qt::transparent), {22, 12});
+        document->WriteLayerPatch(1, EditTarget::Mask, hole, {25, 15});
+        const CEMLayer seen = *document->GetLayer(1), moved = shift(seen);
 
-    ASSERT_TRUE(document->DiscardRestoredArchives());
-    document->WriteLayerPatch(1, EditTarget::Image, Patch({6, 6}, Qt::red), {7, 8});
-    EXPECT_FALSE(document->HasLayerArchive(1)) << "it would take the stroke away";
+        constexpr QRect Shared(0, 0, 25, 20);
+        for (const EditTarget target : {EditTarget::Image, EditTarget::Mask}) {
+            const CDIBPtr now = moved.GetPixels(target).GetVersion();
+            EXPECT_TRUE(IP_PixelsEqual(
+                CopyPart(now, Shared), CopyPart(seen.GetPixels(target).GetVersion(), Shared.translated(15, 10))));
+            for (const QRect& rest : {QRect(25, 0, 15, 30), QRect(0, 20, 25, 10)}) // came from beyond the canvas
+                EXPECT_LT(MeanDifference(ToQImage(CopyPart(now, rest)),
+                              ToQImage(CopyPart(untouched.GetPixels(target).GetVersion(), rest))),
+                    1);
+        }
+    }
 }
 
 TEST(Document, StrokesAndANewMaskLeaveWhatLiesBeyondTheCanvas)

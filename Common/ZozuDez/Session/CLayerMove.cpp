@@ -75,8 +75,7 @@ std::optional<QTransform> NewPlace(const CEMLayer& layer, const CEMLayer* before
         const bool isSame = before && before->IsTextLayer() && before->GetProperties().text->GetTransform() == place;
         return isSame ? std::nullopt : std::optional(place);
     }
-    const QTransform start = layer.IsRestored() ? layer.GetArchive()->GetTransform() : QTransform();
-    return layer.GetTransform() == start ? std::nullopt : std::optional(layer.GetTransform());
+    return layer.GetTransform() == layer.GetRestoredTransform() ? std::nullopt : std::optional(layer.GetTransform());
 }
 
 } // namespace
