@@ -147,24 +147,35 @@ CatalogResult CDBMaintenanceInterface::GetChosenFolders(const CBackupInfo& info,
     const auto volume = orv::FindVolume(chosen);
     if (!volume)
         return NothingToBackup;
-    const auto addTree = [&](const orv::Volume& disk, const QString& path) {
-        const QString rootPath = MakeFolderRoot(disk).GetDBRootPath();
+    const auto addTree = [&](const QString& rootPath, const QString& path) {
         CDBFolderRootRec root;
         CATALOG_TRY(Tables().Get<CDBFolderRootTable>().FindRoot(
             [&](const CDBFolderRootRec& each) { return each.GetDBRootPath() == rootPath; }, root));
         int64_t folderID = 0;
         bool added = false;
-        CATALOG_TRY(folders.GetFolderIDForPath(
-            root.FOLD_RT_ID, GetStoredPathBelow(path, disk.mountPoint), MissingFolders::StayAway, added, folderID));
+        CATALOG_TRY(folders.GetFolderIDForPath(root.FOLD_RT_ID, path, MissingFolders::StayAway, added, folderID));
         CDBIDVector tree;
         CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, tree));
         folderIDs.insert(tree.begin(), tree.end());
         return Success;
     };
-    CATALOG_TRY(IgnoreNotFound(addTree(*volume, chosen)));
-    for (const orv::Volume& disk : orv::GetVolumes()) // a silent one's pictures are named as left out
+    CATALOG_TRY(IgnoreNotFound(
+        addTree(MakeFolderRoot(*volume).GetDBRootPath(), GetStoredPathBelow(chosen, volume->mountPoint))));
+
+    // The disks in the folder. The pictures of those that are silent, or away now, are named as left out.
+    std::set<QString> inside, mounted;
+    for (const orv::Volume& disk : orv::GetVolumes()) {
+        const QString rootPath = *mounted.insert(MakeFolderRoot(disk).GetDBRootPath()).first;
         if (disk.mountPoint != volume->mountPoint && orv::IsBelowFolder(disk.mountPoint, chosen))
-            CATALOG_TRY(IgnoreNotFound(addTree(disk, disk.mountPoint)));
+            inside.insert(rootPath);
+    }
+    CATALOG_TRY(Tables().Get<CDBFolderRootTable>().VisitRecords([&](CDBFolderRootRec& root) {
+        if (!mounted.contains(root.GetDBRootPath()) && root.SYS_PATH != chosen
+            && orv::IsBelowFolder(root.SYS_PATH, chosen))
+            inside.insert(root.GetDBRootPath());
+    }));
+    for (const QString& rootPath : inside)
+        CATALOG_TRY(IgnoreNotFound(addTree(rootPath, {})));
     return folderIDs.empty() ? NotFound : Success;
 }
 

@@ -230,6 +230,11 @@ TEST_F(BackupFixture, ADiskThatIsMountedInTheFolderIsSavedAndStaysSavedWhileItIs
     root.DISC_ID = u"of a disk that isn't here"_s;
     ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::EditFolderRoot, root));
     EXPECT_TRUE(isSaved(true)) << "it would count as deleted";
+
+    CBackupInfo other = MakeInfo();
+    other.rootFolderPath = info.rootFolderPath;
+    const BackupReport first = CBackup(*data->GetDatabase(), other, 0).Run({});
+    EXPECT_TRUE(first.notSaved.join(u'\n').contains(disk.filePath(u"b.jpg"_s))) << "it would lack without a word";
 }
 
 TEST_F(BackupFixture, ACatalogThatWentBackGoesOnFromThatDay)
