@@ -71,6 +71,19 @@ DocumentState WithOnly(DocumentState document, std::vector<CEMLayer> layers)
     return document;
 }
 
+// As they are merged.
+std::optional<DocumentState> Pair(const DocumentState& document, int upper, int lower)
+{
+    const CEMLayer *above = document.Find(upper), *below = document.Find(lower);
+    if (!above || !below || below->IsAdjustmentLayer()
+        || (!below->GetProperties().visible && (!above->GetProperties().visible || above->IsAdjustmentLayer())))
+        return {};
+    CEMLayer top = *above;
+    if (below->GetProperties().clipped || !below->GetProperties().visible)
+        top.Properties().clipped = false;
+    return WithOnly(document, {Alone(*below), top});
+}
+
 } // namespace
 
 CDIBPtr FlattenDocument(const DocumentState& document, const RenderRequest& request, const Progress& progress)
@@ -258,18 +271,30 @@ CDIBPtr CEMLayerRenderer::MergeSubLayer(int index, bool ignoreOpacity, bool igno
 
 CDIBPtr CEMLayerRenderer::MergeLayerDown(int upper, int lower, const Progress& progress)
 {
-    const DocumentState document = GetState();
-    const CEMLayer *above = document.Find(upper), *below = document.Find(lower);
-    if (!above || !below || below->IsAdjustmentLayer()
-        || (!below->GetProperties().visible && (!above->GetProperties().visible || above->IsAdjustmentLayer())))
-        return {};
-    CEMLayer top = *above, ground = Alone(*below);
-    if (below->GetProperties().clipped || !below->GetProperties().visible)
-        top.Properties().clipped = false;
-    const CDIBPtr merged = FlattenDocument(WithOnly(document, {ground, top}), {}, progress);
+    const std::optional<DocumentState> both = Pair(GetState(), upper, lower);
+    const CDIBPtr merged = both ? FlattenDocument(*both, {}, progress) : CDIBPtr();
     if (merged)
         m_pDocument->SetLayerOpacity(lower, 100);
     return merged;
+}
+
+std::optional<LayerContent> CEMLayerRenderer::MergeAroundCanvas(int upper, int lower) const
+{
+    std::optional<DocumentState> both = Pair(GetState(), upper, lower);
+    if (!both || both->layers.back().IsAdjustmentLayer())
+        return {};
+    const QRect canvas({}, both->canvasSize);
+    QRect area = canvas;
+    for (CEMLayer& layer : both->layers)
+        if (layer.RestoreFromArchive())
+            area |= layer.GetTransform().mapRect(QRect({}, layer.GetSize()));
+    // Farther away, it would need any amount of memory.
+    area &= canvas.marginsAdded({canvas.width(), canvas.height(), canvas.width(), canvas.height()});
+    if (area == canvas)
+        return {};
+    LayerContent merged{.transform = QTransform::fromTranslate(area.x(), area.y()), .oversized = true};
+    merged.image.SetImage(FlattenDocument(*both, {.region = area}));
+    return merged.image.IsEmpty() ? std::nullopt : std::optional(merged);
 }
 
 CDIBPtr CEMLayerRenderer::RasterizeTextLayer(int index, bool withEffects) const

@@ -80,6 +80,8 @@ public:
     // caller to store. Of an adjustment layer, MergeSubLayer answers the mask.
     [[nodiscard]] CDIBPtr MergeSubLayer(int index, bool ignoreOpacity, bool ignoreMask);
     [[nodiscard]] CDIBPtr MergeLayerDown(int upper, int lower, const Progress& progress = {});
+    // With what lies around the canvas, for the next move. Nothing when nothing does, and for an adjustment.
+    [[nodiscard]] std::optional<LayerContent> MergeAroundCanvas(int upper, int lower) const;
     [[nodiscard]] CDIBPtr RasterizeTextLayer(int index, bool withEffects) const;
 
 private:

@@ -249,11 +249,22 @@ bool CEditLayers::MergeDown(int index)
     const std::optional<CEMLayer> lower = m_document.GetLayer(index - 1);
     if (!lower || !lower->IsImageLayer() || !m_document.GetLayer(index))
         return false;
+    const auto merge = [index](const DocumentPtr& copy, Job& job) {
+        CEMLayerRenderer renderer(copy);
+        const std::optional<LayerContent> whole = renderer.MergeAroundCanvas(index, index - 1);
+        const CDIBPtr merged = renderer.MergeLayerDown(index, index - 1, job.GetProgress());
+        if (!merged || copy->MergeLayerDown(index, merged) != index - 1)
+            return false;
+        if (whole)
+            copy->ChangeLayer(index - 1, [&](CEMLayer& layer) {
+                const auto archive = std::make_shared<const CEMLayerArchive>(copy->GetArchiveFolder(), *whole);
+                layer.SetArchive(
+                    std::make_shared<const CEMLayerArchive>(archive, EditTarget::Image, ChangedSince::Parts));
+            });
+        return true;
+    };
     return m_work.Run(
-        CUndoRedoParamMergeLayer(Str(28203, "Merge layers"), index), OnCopy([index](const DocumentPtr& copy, Job& job) {
-            const CDIBPtr merged = CEMLayerRenderer(copy).MergeLayerDown(index, index - 1, job.GetProgress());
-            return merged && copy->MergeLayerDown(index, merged) == index - 1;
-        }));
+        CUndoRedoParamMergeLayer(Str(28203, "Merge layers"), index), OnCopy(merge, m_document.GetArchiveFolder()));
 }
 
 bool CEditLayers::FlattenImage()

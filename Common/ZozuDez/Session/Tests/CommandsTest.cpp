@@ -3,7 +3,9 @@
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Geometry/CExpandImage.h"
+#include "Common/PImage/Geometry.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/ZozuDez/Session/CLayerMove.h"
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
@@ -156,6 +158,25 @@ TEST_F(CommandsTest, CutAndPasteKeepThePlace)
     ASSERT_TRUE(session.Clipboard().Paste());
     EXPECT_EQ(PixelOf(1, 5, 5).reserved, 0);
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
+}
+
+TEST_F(CommandsTest, MergingLeavesWhatLiesAroundTheCanvas)
+{
+    const auto move = [&](int layer, const QTransform& by) {
+        CLayerMove step(session.History());
+        Document().RestoreLayerFromArchive(layer);
+        Document().SetLayerTransform(layer, Document().GetLayerTransform(layer) * by);
+        return step.ApplyMoveToolTransforms() == CLayerMove::Outcome::Recorded;
+    };
+    const CDIBPtr photo = IP_Flip(MakePicture(), true, false);
+    ASSERT_TRUE(layers.InsertImageLayer({.image = photo}));
+    ASSERT_TRUE(move(1, QTransform::fromTranslate(-30, 20)));
+    const CDIBPtr seen = Flattened();
+    ASSERT_TRUE(layers.MergeDown(1));
+    Wait();
+    EXPECT_TRUE(IP_PixelsEqual(Flattened(), seen));
+    ASSERT_TRUE(move(0, QTransform::fromTranslate(30, -20)));
+    EXPECT_TRUE(IP_PixelsEqual(Flattened(), photo));
 }
 
 TEST_F(CommandsTest, ASmallPictureComesIntoTheSelectionReadyToPaint)
