@@ -137,11 +137,10 @@ Result<> WriteVariant(const DirEntryRefCountPtr& entry, const CDIBPtr& pixels)
 
 Result<> TakeBack(const DirEntryRefCountPtr& entry)
 {
+    if (CImageProxyUtil::HasLostOriginal(*entry))
+        return Fault(*entry, Str(147007, "“%1” stays as it is: its original isn't there any more."), ENOENT);
     if (CImageProxyUtil::GetSettings(*entry).isEmpty())
         return {};
-    const bool isInPixels = entry->CanSave() && !GetDevelopedSum(entry->GetPath()).isEmpty();
-    if (isInPixels && !COriginalsController::FindOriginal(*entry))
-        return Fault(*entry, Str(147007, "“%1” stays as it is: its original isn't there any more."), ENOENT);
     if (entry->CanSave())
         if (const auto restored = entry->GetDataManager()->GetOriginalsController().RestoreOriginal(entry); !restored)
             return WriteFault(*entry, restored.error());
@@ -203,9 +202,16 @@ void Renew(const DirEntryRefCountPtr& entry, bool isAnnounced = true)
 QString CImageProxyUtil::GetSettings(const IDirEntry& picture)
 {
     // Settings in a saved picture's own metadata are those that it was once made with.
-    if (picture.CanSave() && !HasDevelopState(picture.GetPath()))
+    if (picture.CanSave() && (!HasDevelopState(picture.GetPath()) || HasLostOriginal(picture)))
         return {};
     return picture.GetDevelopSettings(LoadMode::File);
+}
+
+bool CImageProxyUtil::HasLostOriginal(const IDirEntry& picture)
+{
+    const QString path = picture.GetPath();
+    return picture.CanSave() && !FileExists(COriginalsController::GetOriginalPath(path))
+        && !GetDevelopedSum(path).isEmpty() && !COriginalsController::FindOriginal(picture);
 }
 
 bool CImageProxyUtil::HasEdits(const IDirEntry& picture)

@@ -44,6 +44,8 @@ public:
     // What was made of it in Develop; empty: nothing. And whether it was changed in Edit or another program since.
     [[nodiscard]] static QString GetSettings(const IDirEntry& picture);
     [[nodiscard]] static bool HasEdits(const IDirEntry& picture);
+    // Others have deleted what was kept. What was made of it is final then: the next settings apply to its pixels.
+    [[nodiscard]] static bool HasLostOriginal(const IDirEntry& picture);
     // Not after edits, nor when the program was killed before the pixels followed.
     [[nodiscard]] static bool ShowsSettings(const IDirEntry& picture);
 

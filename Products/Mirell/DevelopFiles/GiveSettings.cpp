@@ -207,7 +207,7 @@ BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
         != MessageAnswer::Ok)
         return {.wasCancelled = true};
     const auto takeBack = [](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
-        if (CImageProxyUtil::GetSettings(*picture).isEmpty())
+        if (CImageProxyUtil::GetSettings(*picture).isEmpty() && !CImageProxyUtil::HasLostOriginal(*picture))
             return {};
         if (CImageProxyUtil::HasEdits(*picture))
             return Failure(

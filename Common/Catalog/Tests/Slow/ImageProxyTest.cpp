@@ -159,6 +159,10 @@ TEST_F(ImageProxy, SettingsAreOnlyTakenBackWithTheOriginal)
     ASSERT_FALSE(stored);
     EXPECT_THAT(stored.error().message, testing::HasSubstr("a.jpg"));
     EXPECT_TRUE(picture->IsDeveloped(LoadMode::File));
+
+    EXPECT_TRUE(CImageProxyUtil::Load(picture)->settings.isEmpty()) << "they are in the pixels";
+    ASSERT_TRUE(CImageProxyUtil::Turn(picture, 90));
+    EXPECT_EQ(Seen(picture), "grey 40x30");
 }
 
 // Who can write a format gets the developed picture in the file itself; of the others only the settings are kept.
