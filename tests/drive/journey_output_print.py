@@ -2,6 +2,7 @@
 import contextlib
 import os
 import re
+import shutil
 import subprocess
 import sys
 from pathlib import Path
@@ -210,7 +211,8 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     program.keys("ctrl+p")
     program.wait_title("Print letter.rtf")
     program.click("Print")
-    words = run("pdftotext", printer.take(120), "-")
+    letter = printer.take(120)
+    words = run("pdftotext", letter, "-")
     assert "Dear printer" in words and "how are you" in words, words
 
     # In View what is seen is printed: the frame that was drawn on one of several pages, with automatic levels.
@@ -230,6 +232,24 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     run("pdfimages", "-png", pages, pages.with_suffix(""))
     assert run("convert", f"{pages.with_suffix('')}-000.png", "-format", "%[fx:minima] %[fx:maxima]", "info:") == "0 1"
     program.keys("a")
+    program.keys("Escape", "Escape")  # the frame goes first
+    program.wait_title("Summer")
+
+    # So it is with a document, which is printed whole without a frame.
+    shutil.copy(letter, summer / "letter.pdf")
+    program.keys("F5")
+    program.click_row("letter.pdf", double=True)
+    program.wait_title("letter.pdf")
+    program.wait_idle()
+    program.keys("ctrl+p")
+    program.wait_title("Print letter.pdf")
+    program.keys("Escape")
+    program.wait_title("letter.pdf")
+    program.drag({"x": 700, "y": 350}, {"x": 800, "y": 450}, lambda: desktop.colour_at(700, 700) != "#FFFFFF", key="shift")
+    program.keys("ctrl+p")
+    program.wait_title("Print")
+    program.click("One picture a page")
+    assert len(images(print_it())) == 1
     program.close()
 
     # The small viewer hands its picture over, and stays. A program that was started for a print alone ends with it.

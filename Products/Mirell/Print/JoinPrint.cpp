@@ -94,9 +94,9 @@ private:
         const auto staying = Listing().Stay();
         if (!current)
             return;
-        if (view && view->HasImage() && IsStillPicture(*current)
-            && (!view->GetSelection().isEmpty() || view->GetLens() == LensKind::AutoLevels
-                || m_host.SubMode().GetShownForNow()))
+        const bool isChanged = view && IsStillPicture(*current)
+            && (view->GetLens() == LensKind::AutoLevels || m_host.SubMode().GetShownForNow());
+        if (view && view->HasImage() && (isChanged || !view->GetSelection().isEmpty()))
             PrintWhatIsSeen(current, *view);
         else
             PrintEntries(CDirRefTable({current}), {.owner = &Frame()});
