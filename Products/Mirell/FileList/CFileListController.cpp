@@ -206,18 +206,18 @@ void CFileListController::ActivateSelection()
     const CDirRefTable selection = GetSelection();
     if (selection.IsEmpty())
         return;
-    const DirEntryRefCountPtr first = selection[0];
-    if (selection.GetCount() == 1 && (first->IsFolder() || first->IsArchive())) {
-        const DirEntryRefCountPtr folder = first->IsLink() ? first->GetLinkTarget() : first;
-        if (!folder) {
-            MirellMessageBox(GetListCtrl(), Str(51, "This item can't be opened."));
-            return;
-        }
+    const auto isFolder = [](const DirEntryRefCountPtr& entry) { return entry->IsFolder() || entry->IsArchive(); };
+    if (std::ranges::all_of(selection, isFolder)) { // several are shown together
         CDirRefTable folders;
-        folders.Add(folder);
-        GetBrowser().OnFoldersSelected(folders);
-        return;
+        for (const DirEntryRefCountPtr& entry : selection) {
+            const DirEntryRefCountPtr folder = entry->IsLink() ? entry->GetLinkTarget() : entry;
+            if (!folder)
+                return void(MirellMessageBox(GetListCtrl(), Str(51, "This item can't be opened.")));
+            folders.Add(folder);
+        }
+        return GetBrowser().OnFoldersSelected(folders);
     }
+    const DirEntryRefCountPtr first = selection[0];
     const auto options = GetBrowser().GetOptions();
     const bool isForOthers = first->IsMedia()
         ? static_cast<bool>(options->Get<orv::CMediaOptions>()->openMediaWithDefaultPlayer)

@@ -39,6 +39,17 @@ TEST_F(FileList, ShowsFoldersFirstAndRealThumbnails)
     EXPECT_LT(middle.green(), 20);
 }
 
+TEST_F(FileList, EnterShowsAllFoldersThatAreSelected)
+{
+    ASSERT_TRUE(QDir().mkdir(m_pictures.Path(QStringLiteral("Weddings"))));
+    ASSERT_TRUE(
+        QFile::copy(m_pictures.Path(QStringLiteral("red.jpg")), m_pictures.Path(QStringLiteral("Weddings/rings.jpg"))));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.Rows().value(1) == "Weddings"; }));
+    m_window.List().SetSelection({0, 1}, 1);
+    QTest::keyClick(&m_window.List(), Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Rows() == QStringList{"rings.jpg"}; }));
+}
+
 TEST_F(FileList, PreviewLearnsOfAnotherEntryOnTheSameRow)
 {
     DirEntryRefCountPtr shown = m_window.m_fileList.GetEntry(0);
