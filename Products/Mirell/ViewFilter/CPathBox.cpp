@@ -355,27 +355,33 @@ void CPathBox::NavigateTo(const QString& typed)
     m_suggestedIn.clear();
     if (typed == m_path && !m_path.startsWith(u'/')) // a caption that nobody changed
         return m_browser.GetFileListController()->FocusList();
-    QString path = orv::ExpandHome(typed.trimmed());
-    if (path.startsWith(u"file://"))
-        path = FromUrl(QUrl(path));
-    else if (!path.isEmpty() && !path.startsWith(u'/') && !m_breadcrumb->IsEmpty())
-        path = m_path + u'/' + path;
-    path = QDir::cleanPath(path);
+    const auto read = [this](const QString& text) {
+        QString path = orv::ExpandHome(text);
+        if (path.startsWith(u"file://"))
+            path = FromUrl(QUrl(path));
+        else if (!path.isEmpty() && !path.startsWith(u'/') && !m_breadcrumb->IsEmpty())
+            path = m_path + u'/' + path;
+        return QDir::cleanPath(path);
+    };
     m_threads.QuitAll(false);
-    m_threads.Start(QStringLiteral("Look for a folder"), [this, port = m_port, path](auto& quit) {
-        const bool isFolder = path.startsWith(u'/') // a sleeping drive may take a while
-            && (orv::IsFolder(path) || m_browser.GetDataManager()->GetEntryForPath(path)->GetFolder());
-        port.Post([this, path, isFolder, stop = quit.GetStopToken()] {
-            if (stop.stop_requested())
-                return;
-            if (isFolder) {
-                ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
-                return;
-            }
-            MirellMessageBox(this, Str(18161, "The folder “%1” can't be opened.").arg(path));
-            EditPath(path); // to be corrected
+    m_threads.Start(QStringLiteral("Look for a folder"),
+        [this, port = m_port, exact = read(typed), trimmed = read(typed.trimmed())](auto& quit) {
+            const auto canOpen = [this](const QString& path) {
+                return path.startsWith(u'/') // a sleeping drive may take a while
+                    && (orv::IsFolder(path) || m_browser.GetDataManager()->GetEntryForPath(path)->GetFolder());
+            };
+            const QString& path = canOpen(exact) ? exact : trimmed; // names may end with a blank
+            port.Post([this, path, isFolder = canOpen(path), stop = quit.GetStopToken()] {
+                if (stop.stop_requested())
+                    return;
+                if (isFolder) {
+                    ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
+                    return;
+                }
+                MirellMessageBox(this, Str(18161, "The folder “%1” can't be opened.").arg(path));
+                EditPath(path); // to be corrected
+            });
         });
-    });
 }
 
 void CPathBox::ShowFolder(const DirEntryRefCountPtr& folder)

@@ -44,6 +44,11 @@ TEST_F(AddressBox, TypedPathIsBrowsedAndRemembered)
     EXPECT_FALSE(field->isVisible()) << "the way to the folder takes its place again";
     m_bar->GetPathBox()->Forget(CDirRefTable({m_window.GetSingleFolder()}));
     EXPECT_EQ(field->itemText(0), m_pictures.Path());
+
+    ASSERT_TRUE(QDir().mkdir(m_pictures.Path(QStringLiteral("Holidays "))));
+    m_bar->GetPathBox()->EditPath(m_pictures.Path(QStringLiteral("Holidays ")));
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.GetSingleFolder()->GetName() == u"Holidays "; }));
 }
 
 TEST_F(AddressBox, TabCompletesAFolderAndTheHistoryForgetsOneThatIsGone)
