@@ -33,6 +33,14 @@ QString ReplaceBadNameCharacters(QString text)
     return text;
 }
 
+// "<007>" is written without its brackets, which few disks take.
+static QStringView ReadNumber(QStringView pattern)
+{
+    const qsizetype end = pattern[0] == u'<' ? pattern.indexOf(u'>') : -1;
+    const QStringView number = pattern.sliced(1).left(std::max<qsizetype>(end - 1, 0));
+    return std::ranges::all_of(number, [](QChar c) { return c >= u'0' && c <= u'9'; }) ? number : QStringView();
+}
+
 QString ExpandNamePattern(QStringView pattern, const QString& oldBase, int number, Numbering numbering,
     const IDirEntry* entry, const PlaceholderStyle& style)
 {
@@ -55,6 +63,9 @@ QString ExpandNamePattern(QStringView pattern, const QString& oldBase, int numbe
             lacksValue |= value.isEmpty();
             name += ReplaceBadNameCharacters(value);
             taken = placeholder->length;
+        } else if (const QStringView digits = ReadNumber(pattern); !digits.isEmpty()) {
+            name += digits;
+            taken = digits.size() + 2;
         } else {
             name += pattern[0];
         }

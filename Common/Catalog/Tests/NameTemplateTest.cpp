@@ -64,6 +64,7 @@ TEST(NameTemplate, MakesNamesThatAFileCanHave)
         {{u"Version 1.5"_s}, u"a.png"_s, u"jpg"_s, u"Version 1.5.jpg"_s},
         {{GetFieldPlaceholder(MDSF_DB_CAPTION)}, u"a.png"_s, u"jpg"_s, u"Sea - #1 -007-.jpg"_s},
         {{GetFieldPlaceholder(MDSF_DB_NOTES)}, u"a.png"_s, u"jpg"_s, u"a.jpg"_s},
+        {{u"<Lake> <007>"_s}, u"a.png"_s, u"png"_s, u"<Lake> 007.png"_s},
         {{u"../*"_s}, u"a.png"_s, u"jpg"_s, u"..-a.jpg"_s},
         {{u"*"_s, Numbering::Numbers, Case::UpperExtension, u"im"_s, u"p"_s}, u"IMage.tif"_s, u"tif"_s, u"page.TIF"_s},
     };
