@@ -99,6 +99,13 @@ with Desktop(sys.argv[1]) as desktop:
         program.keys(key)
         wait_for(lambda: not program.rows("Bright"), "the snapshots to go")
     program.find("900 × 600, 24 bit, JPG")
+    program.keys("ctrl+alt+x")  # copies have what is shown
+    program.wait_title("Export")
+    program.click("Export")
+    copy = photo.with_name("IMG_001_1.jpg")
+    wait_for(lambda: desktop.run("identify", "-format", "%wx%h", str(copy)) == "900x600", "a copy of the snapshot")
+    copy.unlink()
+    program.wait_title("IMG_001.jpg")
     program.keys("ctrl+shift+s")  # what is shown is saved, and never over the picture
     program.wait_title("Save")
     program.keys("Return")

@@ -4,6 +4,8 @@
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
+#include "Common/RImage/Image.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -15,23 +17,28 @@
 #include "Products/Mirell/Export/CExport.h"
 #include "Products/Mirell/Export/CExportDlg.h"
 #include "Products/Mirell/Export/Commands.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 
 using namespace orv;
 
 namespace {
 
-using MakePixels = std::function<CDIBPtr(const Progress& progress)>;
+struct OpenPicture {
+    QByteArray profile = {};
+    CDIBPtr pixels = {};
+    int error = PlugInNoMemory; // when there are no pixels
+};
+using Make = std::function<void(OpenPicture& picture, const Progress& progress)>;
 
-void Export(IViewerHost& host, const DirEntryRefCountPtr& file, const QByteArray& profile, const MakePixels& make)
+void Export(IViewerHost& host, const DirEntryRefCountPtr& file, OpenPicture picture, const Make& make)
 {
     CModeFrameWnd* const frame = host.GetFrameWnd();
     const auto staying = host.Listing().Stay();
     CExportDlg dialog(frame, {.offersDeveloping = false, .example = &*file});
     if (dialog.exec() != QDialog::Accepted)
         return;
-    CDIBPtr pixels;
     const auto work = [&](MP_Callbacks& progress) {
-        pixels = make([&](int done, int total) {
+        make(picture, [&](int done, int total) {
             progress.SetPos(done, total);
             return !progress.IsCancelled();
         });
@@ -40,11 +47,11 @@ void Export(IViewerHost& host, const DirEntryRefCountPtr& file, const QByteArray
     const auto made = CMirellMarqueeProgressDialog::Run(frame, {.title = Str(22502, "Export pictures"), .work = work});
     if (made != ORV_ProgressMarqueeResult::Succeeded)
         return;
-    if (!pixels)
+    if (!picture.pixels)
         return void(
-            MirellMessageBox(frame, Str(TextOfPlugInError(PlugInNoMemory)), MessageButtons::Ok, MessageIcon::Error));
+            MirellMessageBox(frame, Str(TextOfPlugInError(picture.error)), MessageButtons::Ok, MessageIcon::Error));
     CExport job(CDirRefTable({file}), dialog.GetExportSettings());
-    job.SetPixels(pixels, host.Listing().GetPage(), profile);
+    job.SetPixels(picture.pixels, host.Listing().GetPage(), picture.profile);
     BroadcastFileChanges(job.PerformExport(frame, *host.GetDataManager()));
 }
 
@@ -71,9 +78,10 @@ private:
     void ExportDocument()
     {
         const auto document = m_edit.Session().Document()->GetState();
-        Export(m_host, m_edit.GetFile(), m_edit.Source().profile, [document](const Progress& progress) {
-            return FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
-        });
+        Export(m_host, m_edit.GetFile(), {m_edit.Source().profile},
+            [document](OpenPicture& picture, const Progress& progress) {
+                picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
+            });
     }
 
     CEditHost& m_edit;
@@ -91,12 +99,12 @@ public:
             Cmd::Export,
             [this] {
                 m_mode.Session().Settle();
-                const auto picture = m_mode.Session().GetPicture();
+                const auto open = m_mode.Session().GetPicture();
                 CDevelopParams settings = m_mode.Session().GetParams();
-                Export(m_host, m_mode.GetFile(), m_mode.GetColourProfile(),
-                    [picture, settings](const Progress& progress) mutable {
+                Export(m_host, m_mode.GetFile(), {m_mode.GetColourProfile()},
+                    [open, settings](OpenPicture& picture, const Progress& progress) mutable {
                         settings.m_progress = progress;
-                        return ApplyDevelopProcessing(picture.source, settings, {.raw = picture.raw});
+                        picture.pixels = ApplyDevelopProcessing(open.source, settings, {.raw = open.raw});
                     });
             },
             [this](CmdUI& ui) { ui.enabled = m_mode.GetFile() && !m_mode.Session().GetPicture().source.IsEmpty(); });
@@ -107,6 +115,25 @@ private:
 };
 
 } // namespace
+
+bool ExportFromView(IViewerHost& host, const DirEntryRefCountPtr& file)
+{
+    const auto* const view = dynamic_cast<const CImageViewWnd*>(host.SubMode().Canvas());
+    const bool hasLevels = view && view->GetLens() == LensKind::AutoLevels;
+    if (!view || !view->HasImage() || (!hasLevels && !host.SubMode().GetShownForNow()))
+        return false;
+    const auto image = view->GetImage()->OpenAgain();
+    Export(host, file, {},
+        [image, hasLevels, page = view->GetPage().page](OpenPicture& picture, const Progress& progress) {
+            if (image->SetCurrentPage(page) != PlugInOk || !image->DecodeForSaving(progress))
+                return void(picture.error = image->GetLastError());
+            picture.pixels = image->GetDisplayDIB();
+            picture.profile = image->GetColorProfile();
+            if (hasLevels)
+                picture.pixels = IP_AutoLevels(picture.pixels, {}, progress);
+        });
+    return true;
+}
 
 void JoinExportOfOpenPictures()
 {

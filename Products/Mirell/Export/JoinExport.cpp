@@ -8,12 +8,14 @@
 #include "Products/Mirell/Export/Commands.h"
 #include "Products/Mirell/Export/ExportOpenPicture.h"
 #include "Products/Mirell/Export/LensReport.h"
-#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
 
 namespace {
 
 void AskAndExport(const BatchCall& call)
 {
+    if (auto* const view = dynamic_cast<IViewerHost*>(&call.browser); view && ExportFromView(*view, call.pictures[0]))
+        return;
     QWidget* const owner = call.browser.GetFrameWnd();
     CExportDlg dialog(owner, {.pictureCount = call.pictures.GetCount(), .example = &*call.pictures[0]});
     if (dialog.exec() != QDialog::Accepted)
