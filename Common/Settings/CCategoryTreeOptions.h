@@ -7,7 +7,7 @@ namespace orv {
 
 class CCategoryTreeOptions : public COptionsTemplate {
 public:
-    explicit CCategoryTreeOptions(const QString& keyPath);
+    using COptionsTemplate::COptionsTemplate;
 
     Option<bool> showCategoryTreeEasySelect{
         this, "ShowCategoryTreeEasySelect", true}; // boxes to choose several at once
@@ -23,16 +23,6 @@ public:
     Option<bool> categoryConfirmFileRemoval{this, "CategoryConfirmFileRemoval", true};
     Option<bool> categoryShowIcons{this, "CategoryShowIcons", true};
     Option<bool> categoryShowAssignButtons{this, "CategoryShowAssignButtons", false};
-    Option<QString> categoryBurnImageLocation{this, "CategoryBurnImageLocation", DefaultBurnLocation()};
-
-    QByteArray commonlyUsed; // the trees' own list, kept as it is
-
-    void Load() override;
-    void Save() override;
-
-private:
-    static QString DefaultBurnLocation();
-    OwnValues m_ownValues{this, commonlyUsed};
 };
 
 } // namespace orv

@@ -3,13 +3,11 @@
 
 #include "Common/Settings/COptionsTemplate.h"
 
-#include <array>
-
 namespace orv {
 
 class CPropertiesOptions : public COptionsTemplate {
 public:
-    explicit CPropertiesOptions(const QString& keyPath);
+    using COptionsTemplate::COptionsTemplate;
 
     Option<int> defaultPropertyTab{this, "DefaultPropertyTab", 0}; // the one shown first
 
@@ -22,17 +20,7 @@ public:
     Option<char16_t> iptcConflictKeywordsReplaceChar{this, "IptcConflictKeywordsReplaceChar", u'_'};
     Option<char16_t> iptcConflictSuppCatsReplaceChar{this, "IptcConflictSuppCatsReplaceChar", u'_'};
 
-    // Which sections are open, by group number.
-    std::array<int64_t, 18> exifGroupStates{};
-    std::array<int64_t, 6> iptcGroupStates{};
-
-    void Load() override;
-    void Save() override;
     void SetDefaults() override;
-
-private:
-    void ResetGroupStates();
-    OwnValues m_groupStates{this, exifGroupStates, iptcGroupStates};
 };
 
 } // namespace orv

@@ -80,8 +80,6 @@ void CCrawlerOptions::Load()
     const RegKey key = OpenKey();
     LoadTrayIconSetting();
     scanImagesOnly = key.GetDWORD(ValueName("ScanImageOnly"), 1) != 0;
-    includeOneDrive = key.GetDWORD(ValueName("IncludeOneDrive"), 1) != 0;
-    autoGeoLookup = key.GetDWORD(ValueName("AutoGeoLookup"), 0) != 0;
     enabled = key.GetDWORD(ValueName("Enable"), 1) != 0;
     setDefaultScanFolder = key.GetDWORD(ValueName("SetDefaultScanFolder"), 1) != 0;
     idleTimeMinutes = static_cast<int>(key.GetDWORD(ValueName("IdleTime"), 5));
@@ -98,8 +96,6 @@ void CCrawlerOptions::Save()
     if (!m_switches.TakeChange())
         return;
     key.SetDWORD(ValueName("ScanImageOnly"), scanImagesOnly);
-    key.SetDWORD(ValueName("IncludeOneDrive"), includeOneDrive);
-    key.SetDWORD(ValueName("AutoGeoLookup"), autoGeoLookup);
     key.SetDWORD(ValueName("Enable"), enabled);
     key.SetDWORD(ValueName("SetDefaultScanFolder"), setDefaultScanFolder);
     key.SetDWORD(ValueName("IdleTime"), static_cast<uint32_t>(idleTimeMinutes));

@@ -45,8 +45,6 @@ public:
     static constexpr QLatin1StringView TrayIconSetting{"HubShowTrayIcon"};
     bool showTrayIcon = true;
     bool scanImagesOnly = true;
-    bool includeOneDrive = true;
-    bool autoGeoLookup = false;
     bool enabled = true;
     bool setDefaultScanFolder = true;
     int idleTimeMinutes = 5;
@@ -69,8 +67,7 @@ private:
 
     static inline QString s_catalogName;
     QString m_catalog;
-    OwnValues m_switches{
-        this, scanImagesOnly, includeOneDrive, autoGeoLookup, enabled, setDefaultScanFolder, idleTimeMinutes};
+    OwnValues m_switches{this, scanImagesOnly, enabled, setDefaultScanFolder, idleTimeMinutes};
     OwnValues m_folders{this, folders};
 };
 
