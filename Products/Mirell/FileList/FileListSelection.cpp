@@ -61,14 +61,17 @@ uint64_t CFileListControllerBase::GetChoice() const
 
 int CFileListControllerBase::GetSelectedCount() const
 {
-    return m_list ? m_list->GetSelectedCount() : 0;
+    if (!m_list)
+        return 0;
+    return m_groups->MayRepeatEntries() ? GetSelection().GetCount() : m_list->GetSelectedCount();
 }
 
 int CFileListControllerBase::GetMeantRow() const
 {
     if (!m_list)
         return -1;
-    return GetSelectedCount() == 1 ? m_list->GetSelectedRows().front() : m_list->GetFocusRow();
+    const int focus = m_list->GetFocusRow();
+    return GetSelectedCount() == 1 && !m_list->IsSelected(focus) ? m_list->GetSelectedRows().front() : focus;
 }
 
 DirEntryRefCountPtr CFileListControllerBase::GetFocusedItem() const
@@ -207,8 +210,9 @@ void CFileListControllerBase::SelectByCatalog(const CatalogQuestion& ask)
 
 int CFileListControllerBase::FindAdjacentItem(int direction) const
 {
+    const DirEntryRefCountPtr focused = GetFocusedItem(); // may stand in the next group, too
     for (int row = m_list->GetFocusRow() + direction; row >= 0 && row < m_list->RowCount(); row += direction)
-        if (m_list->Layout().Locate(row).IsItem() && m_list->Layout().IsShown(row))
+        if (m_list->Layout().Locate(row).IsItem() && m_list->Layout().IsShown(row) && GetEntry(row) != focused)
             return row;
     return -1;
 }

@@ -118,6 +118,25 @@ TEST_F(FileList, WhatIsBegunGoesOnWhileOthersChangeTheFolder)
     EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"})) << "not the red one";
 }
 
+TEST_F(FileList, APictureWithSeveralKeywordsCountsOnce)
+{
+    CFileListController& list = m_window.m_fileList;
+    const auto groups = std::make_shared<CGroupTable>(MDSF_DB_KEYWORDS);
+    groups->AddEntries(list.GetEntries());
+    const DirEntryRefCountPtr picture = groups->GetItem(1, 0);
+    groups->InsertEntryAt(0, 1, picture);
+    list.SetListing(groups, CFileListController::Keep::Nothing);
+    list.SelectEntries(CDirRefTable({picture}));
+    const std::vector<int> rows = m_window.List().GetSelectedRows();
+    ASSERT_EQ(rows.size(), 2);
+    EXPECT_EQ(list.GetSelectedCount(), 1);
+    m_window.List().SelectOnly(rows[1]);
+    EXPECT_EQ(list.GetMeantRow(), rows[1]) << "where one is, not where it stands first";
+    m_window.List().SelectOnly(rows[0]);
+    list.SelectAdjacentItem(1);
+    EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"}));
+}
+
 TEST_F(FileList, ChosenPicturesGoWithTheirWindow)
 {
     auto window = std::make_unique<QWidget>();
