@@ -58,6 +58,14 @@ CDBAssetRec MakeRecord(const ScannedPicture& picture, const Before& before)
 
 } // namespace
 
+orv::FileTime GetScanned(const IDirEntry& entry)
+{
+    const CDBAssetRec* const record = entry.LockRecord();
+    const orv::FileTime scanned = record ? record->LMTSCNCMPL : orv::FileTime::None;
+    entry.UnlockRecord();
+    return scanned;
+}
+
 CCatalogWriter::CCatalogWriter(CDataManager& dataManager)
     : m_dataManager(dataManager)
     , m_thread([this] { Work(); })
@@ -82,7 +90,7 @@ void CCatalogWriter::Store(std::vector<ScannedPicture> pictures, Stored stored, 
     m_changed.notify_all();
 }
 
-void CCatalogWriter::StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail)
+void CCatalogWriter::StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail, orv::FileTime scanned)
 {
     const std::lock_guard lock(m_lock);
     if (m_waiting.size() >= 100 * MostWaiting)
@@ -90,6 +98,7 @@ void CCatalogWriter::StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThu
     std::vector<ScannedPicture> one(1);
     one[0].entry = entry;
     one[0].thumbnail = std::move(thumbnail);
+    one[0].import.record.LMTSCNCMPL = scanned;
     m_waiting.push_back({.pictures = std::move(one), .stored = {}, .thumbnailsOnly = true});
     m_changed.notify_all();
 }
@@ -127,6 +136,9 @@ void CCatalogWriter::Work()
 void CCatalogWriter::Write(Batch& batch)
 {
     if (batch.thumbnailsOnly) {
+        std::erase_if(batch.pictures, [](const ScannedPicture& picture) {
+            return GetScanned(*picture.entry) != picture.import.record.LMTSCNCMPL;
+        });
         WriteThumbnails(batch.pictures);
         return;
     }

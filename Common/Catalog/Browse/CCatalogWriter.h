@@ -32,6 +32,9 @@ struct ScannedPicture {
     bool isDated = false; // its catalog date is just that of the file, for want of a better one
 };
 
+// When the catalog last saw the file.
+[[nodiscard]] orv::FileTime GetScanned(const IDirEntry& entry);
+
 class CCatalogWriter {
 public:
     explicit CCatalogWriter(CDataManager& dataManager);
@@ -41,7 +44,8 @@ public:
     using Stored = std::function<void(const CDirRefTable& entries, bool succeeded)>;
     void Store(std::vector<ScannedPicture> pictures, Stored stored, const std::stop_token& quit = {});
     // A better one than the catalog has. Never waits: when there is much to do it is dropped and made again some day.
-    void StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail);
+    // `scanned`: before it was made. When the file was read again since, this may be the old picture, and isn't stored.
+    void StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail, orv::FileTime scanned);
     void WaitUntilStored(const std::stop_token& quit = {}); // everything that was handed over so far
 
 private:

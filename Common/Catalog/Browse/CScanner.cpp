@@ -474,10 +474,11 @@ void CScanner::ImproveThumbnails()
     if (m_small.IsEmpty() || (wanted && !wanted()))
         return;
     const bool complete = ForEach(m_small.GetCount(), m_quit, [&](int i) {
+        const orv::FileTime scanned = GetScanned(*m_small[i]);
         const auto image = orv::OpenImageShared(m_small[i]->GetPath());
         EncodedThumbnail better = MakeStoredThumbnail(*m_small[i], *image, ThumbnailKind::Good, m_quit);
         if (!m_quit.stop_requested() && !better.bytes.isEmpty())
-            m_pWriter->StoreThumbnail(m_small[i], std::move(better));
+            m_pWriter->StoreThumbnail(m_small[i], std::move(better), scanned);
     });
     if (!complete)
         return;

@@ -98,15 +98,6 @@ bool IsCurrent(const IDirEntry& entry)
     return current;
 }
 
-// When the catalog last saw the file.
-orv::FileTime GetScanned(const IDirEntry& entry)
-{
-    const CDBAssetRec* const record = entry.LockRecord();
-    const orv::FileTime scanned = record ? record->LMTSCNCMPL : orv::FileTime::None;
-    entry.UnlockRecord();
-    return scanned;
-}
-
 // Null when the catalog has none that will do for this box.
 QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
 {
@@ -240,13 +231,12 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
     const orv::FileTime scanned = GetScanned(entry);
     const QImage picture
         = Decode(entry, *orv::OpenImageShared(entry.GetPath()), orv::DecodeMode::Thumbnail, size, quit);
-    if (assetID != 0 && !picture.isNull() && IsCurrent(entry)
-        && GetScanned(entry) == scanned) { // else the file was replaced meanwhile, and this may be the old picture
+    if (assetID != 0 && !picture.isNull() && IsCurrent(entry)) {
         const auto& storesLarge = BrowseHost().GetStoreMaxThumbSize;
         const int stored = storesLarge && storesLarge() ? std::min(std::max(size.width(), size.height()), LargestStored)
                                                         : StoredSize;
-        dataManager.GetCatalogWriter()->StoreThumbnail(
-            DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)), Encode(Fit(picture, {stored, stored}), false));
+        dataManager.GetCatalogWriter()->StoreThumbnail(DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)),
+            Encode(Fit(picture, {stored, stored}), false), scanned);
     }
     return Fit(picture, box);
 }

@@ -2,6 +2,8 @@
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 
+#include <QBuffer>
+
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -25,6 +27,7 @@ TEST_F(ThumbnailTest, TheOldOneOfAPictureThatIsReplacedMeanwhileIsNotKept)
     Open();
     Scan();
     const DirEntryRefCountPtr picture = Entry("a.png");
+    const orv::FileTime scanned = GetScanned(*picture);
     {
         const std::jthread others([&] {
             std::this_thread::sleep_for(150ms);
@@ -34,6 +37,11 @@ TEST_F(ThumbnailTest, TheOldOneOfAPictureThatIsReplacedMeanwhileIsNotKept)
         });
         EXPECT_FALSE(MakeThumbnail(*picture, {600, 600}, {}).isNull());
     }
+    QImage blue(240, 240, QImage::Format_RGB32);
+    blue.fill(Qt::blue);
+    QBuffer encoded;
+    ASSERT_TRUE(blue.save(&encoded, "PNG"));
+    data->GetCatalogWriter()->StoreThumbnail(picture, {encoded.data(), blue.size()}, scanned); // a scan's better one
     data->GetCatalogWriter()->WaitUntilStored();
     EXPECT_GT(MakeThumbnail(*picture, {200, 200}, {}).pixelColor(5, 5).red(), 240);
 }
