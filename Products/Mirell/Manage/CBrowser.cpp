@@ -250,9 +250,7 @@ void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
 void CBrowser::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
 {
     m_filter->OnDirEntryRenamed(entry);
-    if (entry
-        == GetFocusedEntry(
-            EntrySource::Selection)) // status bar and properties name it, also where the list stays as it is
+    if (entry == GetFocusedEntry(EntrySource::Selection)) // its name also stands beside the list
         OnDirEntriesChanged(CDirRefTable({entry}));
 }
 
