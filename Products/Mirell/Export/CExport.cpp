@@ -66,7 +66,8 @@ BatchJob CExport::MakeJob() const
         .numbersFromOne = true,
         .asksAboutLosses = false,
         .pixels = m_pixels,
-        .profile = m_profile};
+        .profile = m_profile,
+        .metadata = m_metadata};
     const auto playing = std::make_shared<std::mutex>(); // actions are played one at a time
     job.plan = [settings = m_settings, hasPixels = !m_pixels.IsEmpty(), page = m_page, inputProfile = m_inputProfile,
                    playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {

@@ -23,11 +23,13 @@ public:
     // Of pictures that don't say what their colours mean; a file. Without it they have the usual ones.
     void SetInputProfile(const QString& path) { m_inputProfile = path; }
     // Of the only picture, as it is open in a window.
-    void SetPixels(const orv::CDIBPtr& pixels, int page, const QByteArray& profile)
+    void SetPixels(const orv::CDIBPtr& pixels, int page, const QByteArray& profile,
+        std::shared_ptr<const CMetadataList> metadata = {}) // for the case that its file has gone
     {
         m_pixels = pixels;
         m_page = page;
         m_profile = profile;
+        m_metadata = std::move(metadata);
     }
 
     [[nodiscard]] BatchJob MakeJob() const;
@@ -40,5 +42,6 @@ private:
     QString m_inputProfile;
     orv::CDIBPtr m_pixels;
     QByteArray m_profile;
+    std::shared_ptr<const CMetadataList> m_metadata;
     int m_page = 0;
 };

@@ -25,6 +25,7 @@ namespace {
 
 struct OpenPicture {
     QByteArray profile = {};
+    std::shared_ptr<const CMetadataList> metadata = {}; // for the case that its file has gone
     CDIBPtr pixels = {};
     int error = PlugInNoMemory; // when there are no pixels
 };
@@ -51,7 +52,7 @@ void Export(IViewerHost& host, const DirEntryRefCountPtr& file, OpenPicture pict
         return void(
             MirellMessageBox(frame, Str(TextOfPlugInError(picture.error)), MessageButtons::Ok, MessageIcon::Error));
     CExport job(CDirRefTable({file}), dialog.GetExportSettings());
-    job.SetPixels(picture.pixels, host.Listing().GetPage(), picture.profile);
+    job.SetPixels(picture.pixels, host.Listing().GetPage(), picture.profile, picture.metadata);
     BroadcastFileChanges(job.PerformExport(frame, *host.GetDataManager()));
 }
 
@@ -78,7 +79,7 @@ private:
     void ExportDocument()
     {
         const auto document = m_edit.Session().Document()->GetState();
-        Export(m_host, m_edit.GetFile(), {m_edit.Source().profile},
+        Export(m_host, m_edit.GetFile(), {m_edit.Source().profile, m_edit.Source().metadata},
             [document](OpenPicture& picture, const Progress& progress) {
                 picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
             });

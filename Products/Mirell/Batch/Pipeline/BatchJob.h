@@ -112,7 +112,8 @@ struct BatchJob {
     bool asksAboutLosses = true; // audio note, profile, EXIF and IPTC data that a format can't hold
     orv::CDIBPtr pixels = {};    // of what is on the screen, in place of the only picture's file
     QByteArray profile = {};     // of those
-    int threads = 0;             // 0: as many as there are cores and memory
+    std::shared_ptr<const CMetadataList> metadata = {}; // likewise, for the case that the file has gone
+    int threads = 0;                                    // 0: as many as there are cores and memory
     // For the pixels of all that are worked on at a time.
     uint64_t mostMemory = uint64_t(2) << 30;
 

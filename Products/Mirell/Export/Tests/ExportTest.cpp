@@ -188,10 +188,13 @@ TEST_F(ExportTest, WhatIsOpenIsExportedAlsoWhenItsFileHasGone)
     const DirEntryRefCountPtr picture = Entry("a.jpg");
     ASSERT_TRUE(QFile::remove(picture->GetPath()));
     CExport job(CDirRefTable({picture}), {CExportSettings()});
-    job.SetPixels(FromQImage(QImage(80, 20, QImage::Format_RGB32)), 0, {});
+    ExifMetadata exif;
+    exif.Add(ExifMetadataItem::Text(272, u"Camera"_s));
+    job.SetPixels(FromQImage(QImage(80, 20, QImage::Format_RGB32)), 0, {}, BuildMetadataList(nullptr, {.exif = &exif}));
     const BatchReport report = RunBatch(*data, job.MakeJob(), *this);
     ASSERT_EQ(report.written.size(), 1) << qPrintable(report.log.at(0).message);
     EXPECT_EQ(QImage(report.written[0]).size(), QSize(80, 20));
+    EXPECT_TRUE(Image(report.written[0]).GetExifMetadata().FindItem(272));
     EXPECT_EQ(report.log.size(), 1U) << qPrintable(report.log[0].message);
 }
 

@@ -278,6 +278,8 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
         ready.pixels = m_run.job.pixels;
         ready.orientation = 1;
         fullSize = ready.pixels->GetSize();
+        if (m_run.job.metadata && !image.CanOpen())
+            ready.metadata = m_run.job.metadata;
     }
     const QByteArray profile = m_run.job.pixels ? m_run.job.profile : image.GetColorProfile();
     BatchPicture picture{.pixels = std::move(ready.pixels),
