@@ -49,9 +49,9 @@ void CMoveToolVT::FollowDocument()
         return;
     std::optional<CEMLayer> layer = m_session.Document()->GetSelectedLayer();
     const SelectionPtr selection = layer && !layer->IsTextLayer() ? m_session.Selection().GetSelection() : nullptr;
-    const Measured now = layer
-        ? Measured{layer->GetId(), layer->GetContent().image.GetStamp(), layer->GetProperties().text, selection}
-        : Measured();
+    const Measured now = layer ? Measured{layer->GetId(), layer->GetContent().image.GetStamp(),
+                             layer->GetContent().mask.GetStamp(), layer->GetProperties().text, selection}
+                               : Measured();
     if (std::exchange(m_measured, now) == now && m_frame)
         return;
     m_frame.reset();

@@ -31,7 +31,7 @@ public:
 private:
     // What the frame was measured on: finding a layer's content reads all its pixels.
     struct Measured {
-        uint64_t layer = 0, pixels = 0;
+        uint64_t layer = 0, pixels = 0, mask = 0;
         std::shared_ptr<const void> text, selection;
         bool operator==(const Measured&) const = default;
     };

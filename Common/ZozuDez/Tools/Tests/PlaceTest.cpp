@@ -70,6 +70,20 @@ TEST(Move, AResizedMaskKeepsTheSoftEdgeThatIsSeen)
         EXPECT_NEAR(test.At({x, 75}).alpha(), seen.pixelColor(x, 75).alpha(), 12) << x;
 }
 
+TEST(Move, AnEnlargedLayerStaysAsLargeWhenItHasGotAMask)
+{
+    TestTools test;
+    test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    test.Drag({400, 300}, {480, 360});
+    test.Key(Qt::Key_Return);
+    const QImage seen = ToQImage(test.Flattened());
+    QApplication::processEvents(); // the frame is there before the mask
+    test.session.Masks().AddMask(0);
+    test.Drag({200, 200}, {160, 170});
+    test.Key(Qt::Key_Return);
+    EXPECT_EQ(test.At({100, 100}), seen.pixelColor(140, 130));
+}
+
 TEST(Canvas, GrowsWhereItIsDraggedInItsColour)
 {
     TestTools test;
