@@ -238,8 +238,16 @@ SaveAnswer AskToSave(QWidget* owner, const QString& question, bool canReplace, c
         {MessageAnswer::Continue, orv::TextId(167074, "Save as")}};
     if (canReplace)
         buttons.push_back({MessageAnswer::Yes, orv::TextId(143217, "Save")});
-    const MessageAnswer answer = Ask(owner, question, buttons, MessageIcon::Question, extras);
-    return SaveAnswer(std::ranges::find(buttons, answer, &Button::answer) - buttons.begin());
+    switch (Ask(owner, question, buttons, MessageIcon::Question, extras)) {
+    case MessageAnswer::Yes:
+        return SaveAnswer::Save;
+    case MessageAnswer::Continue:
+        return SaveAnswer::SaveAs;
+    case MessageAnswer::No:
+        return SaveAnswer::Drop;
+    default: // also when the program's end took the question away
+        return SaveAnswer::Cancel;
+    }
 }
 
 std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)

@@ -6,7 +6,7 @@
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/LetType.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CPlaceField.h"
 
@@ -219,6 +219,14 @@ TEST(MessageBox, EnterMeansTheDefaultButton)
         EXPECT_EQ(MirellMessageBox(nullptr, u"Replace it?"_s, MessageButtons::YesNoCancel, MessageIcon::Question,
                       {.defaultAnswer = standard}),
             answer);
+    }
+}
+
+TEST(MessageBox, NothingIsSavedWhenTheQuestionGoesWithoutAnAnswer)
+{
+    for (const bool canReplace : {true, false}) {
+        QTimer::singleShot(0, [] { QApplication::activeModalWidget()->hide(); });
+        EXPECT_EQ(AskToSave(nullptr, u"Save the changes?"_s, canReplace), SaveAnswer::Cancel);
     }
 }
 
