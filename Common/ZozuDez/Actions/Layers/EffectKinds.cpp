@@ -75,18 +75,19 @@ bool LoadEffect(const CXMLNode& parent, CLayerEffect& effect)
         && LoadFields(*element, std::visit([](auto& kind) { return FieldsOf(kind); }, effect));
 }
 
-// Shadows and outlines are as wide for the picture as they were for the one on which they were recorded.
+// Shadows and outlines are as wide for the picture, or for its letters, as they were when they were recorded.
 struct CFittingEffectsAction : CLayerAction {
     using CLayerAction::CLayerAction;
     QSize originalSize; // empty in older actions
 
-    [[nodiscard]] CLayerEffectStack Fit(const CLayerEffectStack& effects, const State& state) const
+    [[nodiscard]] CLayerEffectStack Fit(const CLayerEffectStack& effects, const State& state, int layer) const
     {
         const QSizeF canvas = state.Document().GetCanvasSize();
+        const double up = canvas.height() / originalSize.height(); // by which letters grow
         LayerProperties fitted{.effects = effects};
-        fitted.ScaleLengths(originalSize.isEmpty()
-                ? state.GetScale()
-                : std::min(canvas.width() / originalSize.width(), canvas.height() / originalSize.height()));
+        fitted.ScaleLengths(originalSize.isEmpty()      ? state.GetScale()
+                : state.Document().IsTextLayerAt(layer) ? up
+                                                        : std::min(canvas.width() / originalSize.width(), up));
         return fitted.effects;
     }
     [[nodiscard]] bool SaveValues(const Writer& to) const override
@@ -118,7 +119,8 @@ struct CSetLayerEffectAction final : CFittingEffectsAction {
     {
         CLayerEffectStack alone;
         alone.SetEffect(effect);
-        return state.Layers().SetLayerEffect(layer, Fit(alone, state).GetEffect(LayerEffectType(effect.index())));
+        return state.Layers().SetLayerEffect(
+            layer, Fit(alone, state, layer).GetEffect(LayerEffectType(effect.index())));
     }
 };
 
@@ -149,7 +151,7 @@ struct CSetLayerEffectsAction final : CFittingEffectsAction {
     }
     [[nodiscard]] bool Apply(State& state, int layer) const override
     {
-        return state.Layers().SetLayerEffects(layer, Fit(effects, state));
+        return state.Layers().SetLayerEffects(layer, Fit(effects, state, layer));
     }
 };
 

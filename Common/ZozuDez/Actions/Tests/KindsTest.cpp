@@ -366,12 +366,15 @@ TEST(ActionKinds, ShadowsAndOutlinesGrowWithThePicture)
     recorder.Start();
     ASSERT_TRUE(test.session.Layers().SetLayerEffects(0, {.outline = {.active = true, .thickness = 2}}));
     ASSERT_TRUE(test.session.Layers().SetLayerEffect(0, CLayerEffectDropShadow{.active = true, .distance = 5}));
+    ASSERT_TRUE(test.session.Layers().AddTextLayerAt({9, 20}, u"Hi"_s));
+    ASSERT_TRUE(test.session.Layers().SetLayerEffects(1, {.outline = {.active = true, .thickness = 2}}));
     TestSession larger;
-    larger.Open(TestSession::MakePicture({192, 144}));
+    larger.Open(TestSession::MakePicture({192, 288}));
     EditState played = larger.session.Picture().GetState();
     EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
     const CLayerEffectStack& effects = played.document.Find(0)->GetProperties().effects;
     EXPECT_EQ(std::pair(effects.outline.thickness, effects.dropShadow.distance), std::pair(6.0F, 15.0F));
+    EXPECT_EQ(played.document.Find(1)->GetProperties().effects.outline.thickness, 12) << "as its letters";
 }
 
 TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)
