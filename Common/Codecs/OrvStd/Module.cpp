@@ -14,7 +14,9 @@
 #include "Common/Codecs/Orvc/OrvcEncoder.h"
 #include "Common/Codecs/Png/PngDecoder.h"
 #include "Common/Codecs/Png/PngEncoder.h"
+#include "Common/Codecs/Pnm/PnmDecoder.h"
 #include "Common/Codecs/Psd/PsdDecoder.h"
+#include "Common/Codecs/Tga/TgaDecoder.h"
 #include "Common/Codecs/Tiff/TiffDecoder.h"
 #include "Common/Codecs/Tiff/TiffEncoder.h"
 #include "Common/Codecs/Webp/WebpDecoder.h"
@@ -24,7 +26,7 @@ namespace {
 using namespace orv;
 
 constexpr std::array s_readers{&JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader,
-    &Jp2Reader, &IcoReader, &OrvcReader};
+    &Jp2Reader, &IcoReader, &PnmReader, &TgaReader, &OrvcReader};
 
 constexpr uint32_t WebpBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC;
 const CodecWriter WebpWriter = MetadataWriter(WebpReader.format, WebpBlobs | 1U << ORV_BLOB_IPTC, WebpBlobs);

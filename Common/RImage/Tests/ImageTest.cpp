@@ -116,6 +116,11 @@ TEST_F(Pictures, EveryFormatShowsTheSamePicture)
         {u"cmyk.psd"_s, {u"-colorspace"_s, u"CMYK"_s}, "PSD"},
         {u"a.ico"_s, {}, "ICO"},
         {u"a.heic"_s, {}, "HEIC"},
+        {u"a.ppm"_s, {}, "PPM"},
+        {u"deep.ppm"_s, {u"-depth"_s, u"16"_s}, "PPM"},
+        {u"a.tga"_s, {u"-flip"_s}, "TGA"}, // the bottom comes first
+        {u"packed.tga"_s, {u"-orient"_s, u"TopLeft"_s, u"-compress"_s, u"RLE"_s}, "TGA"},
+        {u"palette.tga"_s, {u"-orient"_s, u"TopLeft"_s, u"-type"_s, u"Palette"_s}, "TGA"},
     };
     for (const auto& [name, options, format, pages] : cases) {
         SCOPED_TRACE(name.toStdString());
@@ -184,7 +189,7 @@ TEST_F(Pictures, StandUprightHoweverTheCameraWasHeld)
 TEST_F(Pictures, ShowTheirReadablePartWhenTheyAreCut)
 {
     for (const char* name : {"cut.jpg", "cut.png", "cut.tif", "cut.bmp", "cut.gif", "cut.webp", "cut.heic", "cut.psd",
-             "cut.jp2", "cut.ico"}) {
+             "cut.jp2", "cut.ico", "cut.ppm", "cut.tga"}) {
         SCOPED_TRACE(name);
         const QByteArray whole = Read(Make(QString::fromLatin1(name)));
         for (int tenth = 0; tenth < 6; ++tenth) {

@@ -64,7 +64,7 @@ protected:
 
 TEST_F(DamagedPictures, NeverHoldAnybodyUp)
 {
-    for (const char* format : {"jpg", "png", "tif", "bmp", "gif", "webp", "heic", "jp2", "psd", "ico"}) {
+    for (const char* format : {"jpg", "png", "tif", "bmp", "gif", "webp", "heic", "jp2", "psd", "ico", "ppm", "tga"}) {
         const QString name = u"picture."_s + QString::fromLatin1(format);
         const QByteArray whole = MakeFile(name);
         ASSERT_GT(whole.size(), 100) << format;

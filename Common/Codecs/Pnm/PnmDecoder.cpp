@@ -1,0 +1,124 @@
+// Reads the plain samples that scanning and developing programs hand on: P5 is grey, P6 colour.
+#include "Common/Codecs/Pnm/PnmDecoder.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
+namespace orv {
+
+namespace {
+
+class CPnmDecoder : public CDecoder {
+public:
+    explicit CPnmDecoder(const CInput& input)
+        : m_input(input)
+    {
+    }
+
+    int ReadHeader()
+    {
+        const auto head = m_input.Read(0, 4096);
+        if (head.size() < 2 || head[0] != 'P' || (head[1] != '5' && head[1] != '6'))
+            return ORV_E_UNSUPPORTED;
+        m_samples = head[1] == '6' ? 3 : 1;
+        size_t at = 2;
+        for (uint32_t* const number : {&m_width, &m_height, &m_most}) {
+            for (; at < head.size() && !std::isdigit(head[at]); ++at)
+                if (head[at] == '#') // a comment
+                    while (at + 1 < head.size() && head[at] != '\n')
+                        ++at;
+            for (; at < head.size() && std::isdigit(head[at]) && *number < 1'000'000; ++at)
+                *number = *number * 10 + (head[at] - '0');
+        }
+        m_pixelsAt = at + 1;
+        return m_width == 0 || m_height == 0 || m_most == 0 || m_most > 0xFFFF ? ORV_E_DAMAGED : ORV_OK;
+    }
+
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
+    {
+        info.flags = m_samples == 1 ? 2 : 0;
+        info.width = m_width;
+        info.height = m_height;
+        info.bits = m_most > 0xFF ? 16 : 8;
+        info.samples = m_samples;
+        return ORV_OK;
+    }
+
+    int Begin(const orv_decode& what, orv_frame& frame) override
+    {
+        m_row = 0;
+        m_isDeep = m_most > 0xFF && what.flags & ORV_D_DEEP;
+        frame.width = m_width;
+        frame.height = m_height;
+        frame.format = m_isDeep ? (m_samples == 1 ? 80 : 48) : m_samples == 1 ? 72 : 40;
+        return ORV_OK;
+    }
+
+    int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) override
+    {
+        const size_t bytes = size_t(m_width) * m_samples * (m_most > 0xFF ? 2 : 1);
+        for (count = std::min(count, m_height - m_row); done < count; ++done, ++m_row) {
+            const auto row = m_input.Read(m_pixelsAt + uint64_t(m_row) * bytes, bytes);
+            if (row.size() < bytes)
+                return ORV_E_DAMAGED; // cut
+            ConvertRow(row.data(), to + stride * int64_t(done));
+        }
+        return ORV_OK;
+    }
+
+private:
+    void ConvertRow(const uint8_t* from, uint8_t* to) const
+    {
+        const auto put = [&to](uint16_t value) {
+            std::memcpy(to, &value, sizeof value);
+            to += sizeof value;
+        };
+        const uint32_t range = m_isDeep ? 0xFFFF : 0xFF;
+        for (uint32_t x = 0; x < m_width; ++x) {
+            uint32_t pixel[3]{};
+            for (uint32_t i = 0; i < m_samples; ++i) {
+                uint32_t value = *from++;
+                if (m_most > 0xFF)
+                    value = value << 8 | *from++;
+                pixel[i] = (std::min(value, m_most) * range + m_most / 2) / m_most;
+            }
+            if (m_isDeep) {
+                for (uint32_t i = 0; i < m_samples; ++i)
+                    put(uint16_t(pixel[i]));
+                if (m_samples == 3)
+                    put(0xFFFF);
+            } else {
+                for (uint32_t i = m_samples; i > 0; --i) // blue first
+                    *to++ = uint8_t(pixel[i - 1]);
+            }
+        }
+    }
+
+    CInput m_input;
+    uint32_t m_width = 0, m_height = 0, m_most = 0, m_samples = 0; // the third: of one sample
+    uint64_t m_pixelsAt = 0;
+    uint32_t m_row = 0;
+    bool m_isDeep = false;
+};
+
+} // namespace
+
+const CodecReader PnmReader = {
+    .format = {
+        .flags = 0,
+        .code = ORV_CODE('P', 'P', 'M', 0),
+        .name = "PPM",
+        .description = "Portable Pixmap",
+        .extensions = "ppm\0pgm\0",
+        .colour = 0x8C8C8C,
+        .blobs = 0,
+        .native_blobs = 0,
+    },
+    .probe = [](std::span<const uint8_t> head) {
+        return int(head.size() > 8 && head[0] == 'P' && (head[1] == '5' || head[1] == '6') && std::isspace(head[2]));
+    },
+    .open = OpenDecoder<CPnmDecoder>,
+};
+
+} // namespace orv
