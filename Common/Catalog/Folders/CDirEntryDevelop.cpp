@@ -53,8 +53,8 @@ bool CDirEntry::SaveDevelopSettings(const QString& settings, DevelopedVariant va
             && entry.IsDevelopSettingsUsed(LoadMode::CatalogOrFile);
         OrvMetadata values;
         values.Set(OwnKey::DevelopSettings, settings.isEmpty() ? QStringList() : QStringList{settings});
-        if (!staysUsed)
-            values.Set(OwnKey::DevelopSettingsUsed, QStringList());
+        if (!staysUsed) // the sidecar of a camera file stays: by its time, other computers hear of what was taken back
+            values.Set(OwnKey::DevelopSettingsUsed, entry.CanSave() ? QStringList() : QStringList{QString::number(0)});
         if (!settings.isEmpty())
             values.Set(OwnKey::Edited, QStringList());
         if (!WriteDevelopState(entry.GetPath(), values))
@@ -78,8 +78,9 @@ bool CDirEntry::SetDevelopSettingsUsed(bool used)
 {
     return OfTarget<bool>([&](const CDirEntry& entry) {
         OrvMetadata values;
-        values.Set(OwnKey::DevelopSettingsUsed, used ? QStringList{QString::number(1)} : QStringList());
-        if (!entry.CanSave() && !WriteDevelopState(entry.GetPath(), values))
+        values.Set(OwnKey::DevelopSettingsUsed, QString::number(int(used)));
+        if (!entry.CanSave() && entry.IsDevelopSettingsUsed(LoadMode::File) != used
+            && !WriteDevelopState(entry.GetPath(), values))
             return false;
         entry.NoteInRecord(AssetField::RPPUSED, [=](CDBAssetRec& record) { record.RPPUSED = ToTriState(used); });
         return true;

@@ -244,6 +244,16 @@ TEST_F(OnlinePackages, WhatIsNeverWrittenBringsItsDevelopSettingsAndTheirTime)
     for (const QString& each : {target, target + u".xmp"_s}) // else it would go up once more
         EXPECT_EQ(FormatFileTimeAsOnlineTime(orv::GetFileInfo(each)->modified),
             FormatFileTimeAsOnlineTime(GetLastChange(entry->GetPath())));
+
+    // Nor does a preview that was made anew go up. Settings that were taken back do, or they would come down again.
+    ASSERT_TRUE((*back)->SetDevelopSettingsUsed(true));
+    const orv::FileTime before = orv::ToFileTime(QDateTime::currentDateTime().addSecs(-60));
+    ASSERT_TRUE(orv::SetModifiedTime(target, before) && orv::SetModifiedTime(target + u".xmp"_s, before));
+    ASSERT_TRUE((*back)->SetDevelopSettingsUsed(true));
+    EXPECT_EQ(GetLastChange(target), before);
+    ASSERT_TRUE((*back)->SaveDevelopSettings({}));
+    EXPECT_GT(GetLastChange(target), before);
+    EXPECT_FALSE((*back)->IsDeveloped(LoadMode::File));
 }
 
 TEST_F(OnlinePackages, OnlyANewerVersionOfAPictureKeepsWhatIsKnownHere)
