@@ -350,6 +350,7 @@ void CFileOperation::ForgetHidden() const
     for (const DirEntryRefCountPtr& entry : m_request.GetRemoved())
         gone.insert(entry->GetPath());
     const IsHidden isHidden = [gone](QString path) {
+        path = orv::SetTrailingSlash(path, orv::Slash::Remove); // some lists tell folders by it
         while (!path.isEmpty() && !gone.contains(path))
             path = orv::GetParentPath(path);
         return !path.isEmpty();
