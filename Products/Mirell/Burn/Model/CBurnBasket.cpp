@@ -417,9 +417,9 @@ bool CBurnBasket::FromXml(const QByteArray& text)
 // The private folder was closed. What else was deleted is told when the disc is burned.
 void CBurnBasket::OnDirEntriesDeleted(const CDirRefTable& entries)
 {
-    const CDirRefTable hidden = entries.Filter(&CPrivateFolderRoot::IsPrivate);
-    if (!hidden.IsEmpty())
-        Forget([&](const DirEntryRefCountPtr& entry) { return hidden.Find(entry) >= 0; });
+    Forget([&](const DirEntryRefCountPtr& entry) {
+        return CPrivateFolderRoot::IsPrivate(*entry) && entries.Find(entry) >= 0;
+    });
 }
 
 void CBurnBasket::OnDirEntryRenamed(const DirEntryRefCountPtr& /*entry*/)
