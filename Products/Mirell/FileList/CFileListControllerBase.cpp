@@ -190,6 +190,8 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.anchor = GetEntry(saved.anchorRow);
     if (saved.focused) {
         const ListLayout& layout = m_list->Layout();
+        const std::vector<int> rows = m_list->GetSelectedRows();
+        saved.nextRow = saved.focusRow - int(std::ranges::lower_bound(rows, saved.focusRow) - rows.begin());
         const auto unselected = [&](int direction) {
             int row = saved.focusRow + direction;
             while (row >= 0 && row < m_list->RowCount() && (m_list->IsSelected(row) || !layout.Locate(row).IsItem()))
@@ -243,7 +245,7 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved, Keep
         // The rest of the selection may follow it. The row of a header may be an item's by now.
         if (!rows.empty() && (saved.focused || GetEntry(saved.focusRow)))
             focusRow = *std::ranges::lower_bound(rows, std::min(saved.focusRow, rows.back()));
-        else if (focusRow = FindRow(saved.after ? saved.after : saved.before); focusRow < 0)
+        else if (focusRow = FindRow(saved.after ? saved.after : saved.before, saved.nextRow); focusRow < 0)
             focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);
         if (saved.focused && !GetEntry(focusRow)) // a header; no group is empty
             ++focusRow;

@@ -215,6 +215,7 @@ private:
         DirEntryRefCountPtr after, before; // the nearest ones to the focus that aren't selected
         QString focusedGroup;              // when its header has the focus
         int focusRow = -1, seenRow = -1, anchorRow = -1;
+        int nextRow = 0; // where they are near when what is selected has gone: they may stand in several groups
         QPoint seenPlace;
         bool isAtStart = true; // and stays there, whatever comes before what was seen
     };

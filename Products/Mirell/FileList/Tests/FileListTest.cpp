@@ -137,6 +137,22 @@ TEST_F(FileList, APictureWithSeveralKeywordsCountsOnce)
     EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"}));
 }
 
+TEST_F(FileList, WhoDeletesOneAfterTheOtherStaysWithTheirKeyword)
+{
+    CFileListController& list = m_window.m_fileList;
+    const CDirRefTable all = list.GetEntries(); // Holidays, blue, green, red
+    const auto groups = std::make_shared<CGroupTable>(MDSF_DB_KEYWORDS);
+    groups->AddEntries(all);
+    groups->InsertEntryAt(0, 1, all[1]);
+    groups->InsertEntryAt(0, 2, all[2]);
+    list.SetListing(groups, CFileListController::Keep::Nothing);
+    m_window.List().SelectOnly(5); // the second blue one
+    groups->RemoveEntries(CDirRefTable({all[1]}));
+    list.ListingChanged();
+    EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"}));
+    EXPECT_EQ(m_window.List().GetFocusRow(), 4) << "the second one";
+}
+
 TEST_F(FileList, ChosenPicturesGoWithTheirWindow)
 {
     auto window = std::make_unique<QWidget>();
