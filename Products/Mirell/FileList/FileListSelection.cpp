@@ -81,11 +81,14 @@ DirEntryRefCountPtr CFileListControllerBase::GetFocusedItem() const
 
 void CFileListControllerBase::SelectRows(const std::vector<int>& rows)
 {
-    if (!rows.empty())
-        m_list->Unfold(rows.front());
-    m_list->SetSelection(rows, rows.empty() ? m_list->GetFocusRow() : rows.front());
-    if (!rows.empty())
-        m_list->ScrollRowIntoView(rows.front());
+    const int focus = m_list->GetFocusRow();
+    if (rows.empty())
+        return m_list->SetSelection(rows, focus);
+    // Of its places in several groups, the one where the person is.
+    const int first = m_groups->MayRepeatEntries() ? FindRow(GetEntry(rows.front()), focus) : rows.front();
+    m_list->Unfold(first);
+    m_list->SetSelection(rows, first);
+    m_list->ScrollRowIntoView(first);
 }
 
 void CFileListControllerBase::SelectEntries(const CDirRefTable& entries)

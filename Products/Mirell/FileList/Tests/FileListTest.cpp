@@ -146,7 +146,9 @@ TEST_F(FileList, WhoDeletesOneAfterTheOtherStaysWithTheirKeyword)
     groups->InsertEntryAt(0, 1, all[1]);
     groups->InsertEntryAt(0, 2, all[2]);
     list.SetListing(groups, CFileListController::Keep::Nothing);
-    m_window.List().SelectOnly(5); // the second blue one
+    m_window.List().SelectOnly(6);
+    list.SelectEntries(CDirRefTable({all[1]}));
+    EXPECT_EQ(m_window.List().GetFocusRow(), 5) << "the second blue one";
     groups->RemoveEntries(CDirRefTable({all[1]}));
     list.ListingChanged();
     EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"}));
