@@ -93,7 +93,8 @@ bool PutImageInto(LayerContent& whole, const CDIBPtr& seen)
     whole.image.SetImage(IP_ConvertPixelFormat(whole.image.GetVersion(), seen->GetPixelFormat()));
     const QPoint corner = whole.transform.map(QPoint());
     const QRect shared = QRect(corner, whole.image.GetSize()) & seen->GetRect();
-    return whole.image.WritePatch(CopyPart(seen, shared), shared.topLeft() - corner);
+    return shared.isEmpty() ? !whole.image.IsEmpty() // it lies beside the canvas
+                            : whole.image.WritePatch(CopyPart(seen, shared), shared.topLeft() - corner);
 }
 
 // The same of a mask. A new one goes on as at the edges of the canvas.

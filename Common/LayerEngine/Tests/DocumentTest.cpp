@@ -136,6 +136,17 @@ TEST(Document, WhatIsPaintedOnAMovedLayerComesAlongAndCutsNothingOff)
     }
 }
 
+TEST(Document, APhotoThatLiesBesideTheCanvasOutlivesAnEraserThatMeetsNothing)
+{
+    const CDIBPtr photo = Photo(Size);
+    const auto document = DocumentOf({photo, photo});
+    document->SetLayerTransform(1, QTransform::fromTranslate(Size.width() + 5, 0));
+    ASSERT_TRUE(document->BakeLayerTransforms());
+    document->WriteLayerPatch(1, EditTarget::Image, Patch({6, 6}, Qt::transparent), {7, 8});
+    ASSERT_TRUE(document->RestoreLayerFromArchive(1));
+    EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(1), photo));
+}
+
 TEST(Document, StrokesAndANewMaskLeaveWhatLiesBeyondTheCanvas)
 {
     const CDIBPtr original = Photo({90, 70}), dot = Patch({4, 3}, Qt::red);
