@@ -35,8 +35,12 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
     }
 
     std::optional<CAdditionLock> adding;
-    if (create)
+    if (create) {
+        // The workers of the first thumbnails all ask at once, and would queue for the lock.
+        if (const int64_t known = FindRootID(folder, mountPoint, false); known != 0)
+            return known;
         adding.emplace(m_database);
+    }
     CDBFolderRootRec root = MakeFolderRoot(*volume), stored;
     for (const QString& path : GetRootPaths(*volume))
         if (stored.FOLD_RT_ID == 0

@@ -111,6 +111,7 @@ CatalogResult CConnectionManager::GetConnection(
         lock.lock();
     }
     ++m_open;
+    ++catalog.opening;
     leave();
 
     lock.unlock();
@@ -127,6 +128,8 @@ CatalogResult CConnectionManager::GetConnection(
         result = opened->Connect(catalog.folder, access);
     }
     lock.lock();
+    --catalog.opening;
+    m_changed.notify_all();
 
     if (result != CatalogResult::Success && result != CatalogResult::CatalogNotFound) {
         Destroy(lock, std::move(opened));
@@ -165,16 +168,18 @@ CatalogResult CConnectionManager::ObtainConnection(
         return CatalogResult::Success;
     }
 
+    const auto hasIdle = [&] { return std::ranges::count(m_idle, &catalog, &Idle::catalog) > 0; };
     m_changed.wait(lock, [&] {
-        return m_stopping || catalog.isRetired
-            || (catalog.hold != Hold::Exclusive && (inCallback || !catalog.exclusiveWanted));
+        if (m_stopping || catalog.isRetired)
+            return true;
+        // They are opened one after the other, so one that is given back may come sooner.
+        const bool isWorthWaiting = catalog.opening > 0 && !hasIdle();
+        return !isWorthWaiting && catalog.hold != Hold::Exclusive && (inCallback || !catalog.exclusiveWanted);
     });
     if (m_stopping || catalog.isRetired)
         return CatalogResult::Stopping;
 
-    const bool hasIdle
-        = std::any_of(m_idle.begin(), m_idle.end(), [&](const Idle& idle) { return idle.catalog == &catalog; });
-    if (catalog.claimed && !hasIdle)
+    if (catalog.claimed && !hasIdle())
         return CatalogResult::Busy; // another program wants it alone: opening one more would keep it waiting
 
     ++catalog.users;

@@ -57,6 +57,7 @@ private:
         QString folder;
         std::string claimPath; // of the table that other programs ask
         int users = 0;         // requests under way
+        int opening = 0;       // connections that are being opened
         Hold hold = Hold::None;
         bool exclusiveWanted = false;
         bool heldInUse = false;

@@ -17,6 +17,8 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 
+#include <barrier>
+#include <filesystem>
 #include <fstream>
 #include <future>
 #include <thread>
@@ -597,6 +599,31 @@ TEST_F(CatalogTest, ATypeThatWasOneForAllCamerasBecomesOneForEach)
         ASSERT_EQ(types.GetCount(), 1U);
         EXPECT_EQ(types.begin()->NAME, u"NEF"_s);
     }
+}
+
+// A connection has some seventy tables; opening one for each of them kept the first thumbnails waiting.
+TEST_F(CatalogTest, ThoseWhoAskAtOnceShareWhatIsOpen)
+{
+    constexpr int Threads = 8;
+    Open();
+    const CDatabaseAccess& database = *data->GetDatabase();
+    CConnectionManager::Get().CloseCatalog(database.GetPath());
+    std::barrier start(Threads);
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < Threads; ++i)
+        threads.emplace_back([&] {
+            start.arrive_and_wait();
+            CollectionClass<CDBFileTypeRec> types;
+            EXPECT_TRUE(database.Do(CDatabaseRequestManager::GetFileTypeList, QString(), types));
+        });
+    threads.clear();
+    const auto open = std::filesystem::directory_iterator("/proc/self/fd");
+    EXPECT_LT(std::count_if(begin(open), end(open),
+                  [&](const auto& file) {
+                      std::error_code gone;
+                      return read_symlink(file.path(), gone) == orv::ToFileBytes(database.GetPath()) + "/Asset.dbf";
+                  }),
+        Threads);
 }
 
 TEST(MemoryCatalog, TakesRequestsAndLeavesNothing)
