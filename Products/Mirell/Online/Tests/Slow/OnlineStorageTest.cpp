@@ -553,7 +553,9 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
 
     // Who develops a camera file changes what lies beside it.
     const QString cameraFile = m_folder.filePath(u"here/pair/a.dng"_s);
-    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s, {u"xc:#c03030"_s, cameraFile}), 0);
+    ASSERT_EQ(QProcess::execute(
+                  u"../../../../tools/make-camera-file"_s, {u"xc:#c03030"_s, cameraFile, u"--size"_s, u"300x200"_s}),
+        0);
     EXPECT_TRUE(sync());
     QFile sidecar(m_folder.filePath(u"here/pair/a.xmp"_s));
     ASSERT_TRUE(sidecar.open(QFile::WriteOnly)
