@@ -53,8 +53,10 @@ bool CDirEntry::SaveDevelopSettings(const QString& settings, DevelopedVariant va
             && entry.IsDevelopSettingsUsed(LoadMode::CatalogOrFile);
         OrvMetadata values;
         values.Set(OwnKey::DevelopSettings, settings.isEmpty() ? QStringList() : QStringList{settings});
-        if (!staysUsed) // the sidecar of a camera file stays: by its time, other computers hear of what was taken back
-            values.Set(OwnKey::DevelopSettingsUsed, entry.CanSave() ? QStringList() : QStringList{QString::number(0)});
+        // The sidecar of a camera file stays: by its time, other computers hear of what was taken back.
+        const bool tellsOthers = !entry.CanSave() && entry.IsDeveloped(LoadMode::File);
+        if (!staysUsed)
+            values.Set(OwnKey::DevelopSettingsUsed, tellsOthers ? QStringList{QString::number(0)} : QStringList());
         if (!settings.isEmpty())
             values.Set(OwnKey::Edited, QStringList());
         if (!WriteDevelopState(entry.GetPath(), values))

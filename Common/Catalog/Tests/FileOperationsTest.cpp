@@ -280,12 +280,14 @@ TEST_F(FileOperationsTest, ACopyWithoutMetadataComesAlone)
 {
     Write("from/a.jpg");
     Write("from/a.jpg.xmp");
+    Write("from/phone.heic");
     CFileOpRequest copy(FileOpKind::Copy);
     copy.AddEntry(Entry("from/a.jpg"));
+    copy.AddEntry(Entry("from/phone.heic"));
     copy.targetFolder = Entry("to");
     copy.keepMetadata = false;
     ASSERT_EQ(copy.Run(), FileOpResult::Done);
-    EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
+    EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s, u"phone.heic"_s));
 }
 
 TEST_F(FileOperationsTest, ACopyThatKeepsTheEditsOfAnEarlierPictureSaysSo)
