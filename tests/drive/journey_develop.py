@@ -167,6 +167,32 @@ with Desktop(sys.argv[1]) as desktop:
     copy.unlink()
     program.wait_title("IMG_001.jpg")
     program.menu("Edit", "Undo all")
+
+    # Its card is pulled: copies still say which camera took the picture.
+    program.keys("Next")
+    in_develop("IMG_002.dng", "1200 × 800, RAW")
+    program.wait_idle()
+    program.click_row("Silver")
+    program.find("Not saved")
+    away = camera.rename(desktop.home / camera.name)
+    program.find("This file is gone. Another program deleted or moved it.")
+    program.keys("ctrl+alt+x")
+    program.wait_title("Export")
+    program.click("Export")
+
+    def has_camera(copy):
+        wait_for(lambda: desktop.run("identify", "-format", "%[EXIF:Model]", str(copy)) == "Model 1", "the camera's name")
+        copy.unlink()
+
+    has_camera(camera.with_suffix(".jpg"))
+    program.wait_title("IMG_002.dng")
+    program.keys("ctrl+shift+s")
+    program.wait_title("Save")
+    program.type("Saved")
+    program.keys("Return")
+    has_camera(folder / "Saved.jpg")
+    away.rename(camera)
+    program.menu("Edit", "Undo all")
     program.close()
 
     # The arrow right behind the key that saves leads on once a very large picture is written.

@@ -147,13 +147,13 @@ private:
                 list = std::move(others);
         list->RemoveKind(MetadataKind::ColorProfile);
         const QByteArray profile = isMeant ? ProfileOfSavedPage(m_params, m_source) : m_source->GetColorProfile();
-        const bool isRaw = m_source && m_source->IsRAW(); // whose camera may have said something else
+        const bool mayDiffer = !m_source || m_source->IsRAW(); // from what the camera has said
         const bool hasExif = list->HasKind(MetadataKind::Exif);
         if (!profile.isEmpty() && m_params.embedProfile && m_format.blobs & 1U << ORV_BLOB_ICC) {
             list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
-            if (isRaw && hasExif)
-                SetColourSpace(exif, false);
-        } else if (!profile.isEmpty() || isRaw) { // without a profile these are the usual colours
+            if (mayDiffer && hasExif)
+                SetColourSpace(exif, !CColorTransform::Make({.from = profile}));
+        } else if (!profile.isEmpty() || mayDiffer) { // without a profile these are the usual colours
             page.pixels = ConvertToUsualColours(page.pixels, profile);
             if (hasExif)
                 SetColourSpace(exif, true);

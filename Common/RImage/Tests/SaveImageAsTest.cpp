@@ -7,6 +7,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/ISaveDialogs.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QTemporaryDir>
@@ -168,6 +169,21 @@ TEST_F(SavingAs, SaysWhatTheCatalogKnowsOnlyWhenThatIsWanted)
         EXPECT_EQ((*list)->GetOwn().FindItem(OwnKey::Rating) != nullptr, isWanted);
         EXPECT_EQ((*list)->GetExif().GetText(271), u"Kestrel");
     }
+}
+
+// A camera may have said "Adobe RGB" of a file that is developed to the usual colours.
+TEST_F(SavingAs, APictureWhoseFileHasGoneSaysWhatItsPixelsMean)
+{
+    ExifMetadata exif;
+    SetColourSpace(exif, false);
+    exif.Add(ExifMetadataItem::Text(InteropTagBase + 1, u"R03"_s));
+    SaveAsParams params;
+    params.sourcePath = Path(u"gone.dng"_s);
+    params.targetPath = u"a.jpg"_s;
+    params.pixels = FromQImage(QImage(40, 30, QImage::Format_RGB888));
+    params.metadata = BuildMetadataList(nullptr, {.exif = &exif});
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_TRUE(Image(params.targetPath).GetColorProfile().isEmpty());
 }
 
 TEST_F(SavingAs, WritesNothingWhenItIsRefusedOrStopped)

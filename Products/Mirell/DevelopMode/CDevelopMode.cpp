@@ -159,13 +159,14 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
         const auto info = GetFileInfo(file->GetPath()); // first: what is written meanwhile then counts as a change
         const CRunDrives drives = NoteDrives(file->GetPath());
         const Result<PictureToDevelop> loaded = LoadPicture(file, stop);
+        const auto metadata = Image(file->GetPath()).GetMetadataList();
         port.Post([=, this, picture = loaded ? WithLens(*loaded, *file) : DevelopPicture()] {
             if (stop.stop_requested())
                 return;
             StopLoading();
             if (!loaded)
                 return Refuse(QString::fromStdString(loaded.error().message));
-            m_source = {loaded->source.colourProfile, info ? std::make_shared<CKnownFile>(*info) : nullptr,
+            m_source = {loaded->source.colourProfile, metadata, info ? std::make_shared<CKnownFile>(*info) : nullptr,
                 loaded->settings, loaded->snapshots, drives};
             if (!m_session.Open(picture))
                 Frame().StatusBar()->ShowNotice(

@@ -9,6 +9,7 @@
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
+class CMetadataList;
 class CMirellStatusBarAnimation;
 
 class CDevelopMode final
@@ -20,9 +21,10 @@ public:
 
     // What saving has to know of the file.
     struct Source {
-        QByteArray profile = {};                     // of a picture that is no RAW file
-        std::shared_ptr<const CKnownFile> file = {}; // as it was read or saved last
-        QString settings = {};                       // that are stored with it, as far as we know
+        QByteArray profile = {};                            // of a picture that is no RAW file
+        std::shared_ptr<const CMetadataList> metadata = {}; // for the case that the file goes
+        std::shared_ptr<const CKnownFile> file = {};        // as it was read or saved last
+        QString settings = {};                              // that are stored with it, as far as we know
         QStringList snapshots = {};
         CRunDrives drives = {}; // see FoldersFor
     };

@@ -224,10 +224,13 @@ void CDevelopSaving::SaveAs()
     const DevelopPicture picture = m_session.GetPicture();
     CDevelopParams settings = m_session.GetParams();
     SaveAsParams params;
-    const auto develop = [&, drives = m_mode.GetSource().drives](MP_Callbacks& progress) {
+    const auto metadata = std::make_shared<CMetadataList>();
+    const auto develop = [&, source = m_mode.GetSource()](MP_Callbacks& progress) {
         settings.m_progress = Reporting(progress);
         params.pixels = ApplyDevelopProcessing(picture.source, settings, {.raw = picture.raw});
-        params.targetPath = ProposePath(file->GetPath(), drives);
+        params.targetPath = ProposePath(file->GetPath(), source.drives);
+        if (!Image(file->GetPath()).CanOpen())
+            metadata->Add(*source.metadata);
         return true;
     };
     if (CMirellMarqueeProgressDialog::Run(
@@ -238,9 +241,8 @@ void CDevelopSaving::SaveAs()
         return void(MirellMessageBox(
             &Frame(), Str(150212, "There isn't enough memory to develop “%1”.").arg(file->GetDisplayName())));
 
-    auto metadata = std::make_shared<CMetadataList>();
-    if (const QByteArray profile = m_mode.GetColourProfile(); !profile.isEmpty())
-        metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
+    // Also when it is empty: the stored settings may name another one.
+    metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, m_mode.GetColourProfile()));
     params.metadata = metadata;
     params.sourcePath = file->GetPath();
     params.protectSource = true;

@@ -102,7 +102,7 @@ public:
                 m_mode.Session().Settle();
                 const auto open = m_mode.Session().GetPicture();
                 CDevelopParams settings = m_mode.Session().GetParams();
-                Export(m_host, m_mode.GetFile(), {m_mode.GetColourProfile()},
+                Export(m_host, m_mode.GetFile(), {m_mode.GetColourProfile(), m_mode.GetSource().metadata},
                     [open, settings](OpenPicture& picture, const Progress& progress) mutable {
                         settings.m_progress = progress;
                         picture.pixels = ApplyDevelopProcessing(open.source, settings, {.raw = open.raw});

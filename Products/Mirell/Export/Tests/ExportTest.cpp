@@ -4,6 +4,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/Settings/COptions.h"
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/PathUtils.h"
@@ -190,11 +191,14 @@ TEST_F(ExportTest, WhatIsOpenIsExportedAlsoWhenItsFileHasGone)
     CExport job(CDirRefTable({picture}), {CExportSettings()});
     ExifMetadata exif;
     exif.Add(ExifMetadataItem::Text(272, u"Camera"_s));
+    SetColourSpace(exif, false); // a camera file's, which was developed to the usual colours
     job.SetPixels(FromQImage(QImage(80, 20, QImage::Format_RGB32)), 0, {}, BuildMetadataList(nullptr, {.exif = &exif}));
     const BatchReport report = RunBatch(*data, job.MakeJob(), *this);
     ASSERT_EQ(report.written.size(), 1) << qPrintable(report.log.at(0).message);
     EXPECT_EQ(QImage(report.written[0]).size(), QSize(80, 20));
-    EXPECT_TRUE(Image(report.written[0]).GetExifMetadata().FindItem(272));
+    const ExifMetadata written = Image(report.written[0]).GetExifMetadata();
+    EXPECT_EQ(written.GetText(272), u"Camera");
+    EXPECT_EQ(written.GetInteger(40961), 1);
     EXPECT_EQ(report.log.size(), 1U) << qPrintable(report.log[0].message);
 }
 

@@ -274,11 +274,12 @@ std::vector<int> CBatchUnitRun::PagesOf(const Part& part) const
 void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageToSave ready, int page, QSize fullSize)
 {
     const BatchSource& source = m_unit.sources[size_t(part.source)];
+    const bool hasGone = m_run.job.metadata && !image.CanOpen();
     if (m_run.job.pixels) {
         ready.pixels = m_run.job.pixels;
         ready.orientation = 1;
         fullSize = ready.pixels->GetSize();
-        if (m_run.job.metadata && !image.CanOpen())
+        if (hasGone)
             ready.metadata = m_run.job.metadata;
     }
     const QByteArray profile = m_run.job.pixels ? m_run.job.profile : image.GetColorProfile();
@@ -313,7 +314,7 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
         if (!picture.pixels)
             return FailWith(file, part, PlugInNoMemory);
     }
-    if (const int error = Write(file, part, picture, ready, picture.profile != profile)) {
+    if (const int error = Write(file, part, picture, ready, hasGone || picture.profile != profile)) {
         FailWith(file, part, error);
         m_files[file].hasFailed = true; // also for the others that it is made of
         return;
