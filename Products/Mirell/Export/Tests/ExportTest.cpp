@@ -192,7 +192,9 @@ TEST_F(ExportTest, WhatIsOpenIsExportedAlsoWhenItsFileHasGone)
     ExifMetadata exif;
     exif.Add(ExifMetadataItem::Text(272, u"Camera"_s));
     SetColourSpace(exif, false); // a camera file's, which was developed to the usual colours
-    job.SetPixels(FromQImage(QImage(80, 20, QImage::Format_RGB32)), 0, {}, BuildMetadataList(nullptr, {.exif = &exif}));
+    const int page = 1;
+    job.SetPixels(
+        FromQImage(QImage(80, 20, QImage::Format_RGB32)), page, {}, BuildMetadataList(nullptr, {.exif = &exif}));
     const BatchReport report = RunBatch(*data, job.MakeJob(), *this);
     ASSERT_EQ(report.written.size(), 1) << qPrintable(report.log.at(0).message);
     EXPECT_EQ(QImage(report.written[0]).size(), QSize(80, 20));

@@ -268,6 +268,8 @@ std::vector<int> CBatchUnitRun::PagesOf(const Part& part) const
         std::iota(pages.begin(), pages.end(), 0);
     }
     std::erase_if(pages, [&](int page) { return page < 0 || page >= pageCount; });
+    if (pages.empty() && m_run.job.pixels) // the file has gone, or its later pages
+        pages = {0};
     return pages;
 }
 
