@@ -201,6 +201,15 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: list(private.glob("[0-9]*.zip")) and not (pictures / "IMG_001.jpg").exists(), "the picture to be moved")
     program.close()
 
+    # The session ended with the program open, so its next start makes the catalog forget the picture.
+    assets = next(desktop.home.rglob("Asset.dbf"))
+    assert b"IMG_001" in assets.read_bytes()
+    program = desktop.start("MirellDesk", pictures)
+    wait_for(lambda: b"IMG_001" not in assets.read_bytes(), "the catalog to forget the picture")
+    program.wait_idle()
+    program.row("IMG_002.jpg")
+    program.close()
+
     # Alone, it makes the catalog forget the picture, too.
     program = desktop.start("MirellDesk", pictures / "IMG_002.jpg")
     program.wait_title("IMG_002.jpg")
@@ -214,4 +223,4 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("alt+F4")
     wait_for(lambda: program.process.poll() is not None, "the end of the program", 60)
-    assert b"IMG_002" not in next(desktop.home.rglob("Asset.dbf")).read_bytes()
+    assert b"IMG_002" not in assets.read_bytes()

@@ -29,6 +29,7 @@ public:
     explicit CPrivateFolderFeature(IManageHost& host);
     ~CPrivateFolderFeature() override;
 
+    void OnStarted() override;
     bool MayClose() override;
     static void TellAll();
 
@@ -115,6 +116,16 @@ void CPrivateFolderFeature::WipeTraces()
 {
     if (m_door.LeavesTraces())
         m_host.RunPaused([this] { m_door.WipeTraces(); });
+}
+
+// The last session may have ended with the program open: no window was asked whether it may close.
+void CPrivateFolderFeature::OnStarted()
+{
+    if (s_all.size() == 1 && CPrivateFolderRoot::HasTraces())
+        m_threads.Start(u"Old traces"_s, [this, port = m_port, &data = *m_host.GetDataManager()](auto&) {
+            if (data.GetDatabase()) // which may still be opened
+                port.Post([this] { WipeTraces(); });
+        });
 }
 
 bool CPrivateFolderFeature::MayClose()
