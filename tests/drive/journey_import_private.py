@@ -224,3 +224,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("alt+F4")
     wait_for(lambda: program.process.poll() is not None, "the end of the program", 60)
     assert b"IMG_002" not in assets.read_bytes()
+
+    # Many desktops end a session by taking the display away: the settings' file doesn't tell then what they held before.
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+    log = next(desktop.home.rglob("Settings.db-wal"))
+    assert log.stat().st_size > 0
+    desktop.server.kill()
+    wait_for(lambda: program.process.poll() is not None, "the end of the program")
+    assert log.stat().st_size == 0

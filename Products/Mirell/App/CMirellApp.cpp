@@ -97,6 +97,9 @@ void EndRun()
     SettingsKey().SetDWORD(s_crashFlag, 0);
     [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
     WriteLastSettings();
+    // What is private now may have been chosen or shown before, and settings told where one was.
+    if (orv::FileExists(CPrivateFolderRoot::GetDataFolder()))
+        orv::WipeOldSettings();
 }
 
 } // namespace
@@ -281,9 +284,6 @@ void CMirellApp::ExitInstance()
     m_options.load()->SaveAll();
     m_globalOptions->Save();
     EndRun();
-    // What is private now may have been chosen or shown before, and settings told where one was.
-    if (orv::FileExists(CPrivateFolderRoot::GetDataFolder()))
-        orv::WipeOldSettings();
     orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
         u"\nProgram exited successfully at: "_s
             + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));
