@@ -307,7 +307,7 @@ private:
         const QWidgetList widgets = QApplication::topLevelWidgets();
         const auto found = std::ranges::find_if(widgets, [window](const QWidget* widget) {
             const Qt::WindowType type = widget->windowType();
-            return widget->internalWinId() == window && widget->isVisible()
+            return widget->isVisible() && widget->windowHandle()->winId() == window // the widget's may be an old one
                 && !widget->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)
                 && (type == Qt::Window || type == Qt::Dialog || type == Qt::Tool);
         });

@@ -135,7 +135,7 @@ private:
         if (m_isTyping)
             QMetaObject::invokeMethod(this, &CKeysAhead::TypeNext, Qt::QueuedConnection); // behind this one
         if (const QWidget* const active = QApplication::activeWindow(); active && event.event == m_root)
-            event.event = xcb_window_t(active->winId()); // it came before the X server gave the keyboard back
+            event.event = GetId(*active); // it came before the X server gave the keyboard back
         return false;
     }
 
@@ -180,8 +180,12 @@ private:
     {
         const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> focus(
             xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
-        return focus && focus->focus == window.internalWinId();
+        return focus && focus->focus == GetId(window);
     }
+
+    // A window that has stayed on top, as in full screen, gets a new one from Qt when it is shown again. Its widget
+    // isn't told, and keys that are sent to the old one are lost.
+    static xcb_window_t GetId(const QWidget& widget) { return xcb_window_t(widget.windowHandle()->winId()); }
 
     // One that is held down repeats itself: a release and a press at one time.
     bool IsSpent(const Key& key)
@@ -266,7 +270,7 @@ private:
         m_pauses = 0;
         Key key = m_keys.front();
         m_keys.pop_front();
-        key.event = xcb_window_t(active->winId());
+        key.event = GetId(*active);
         xcb_send_event(m_server, false, key.event, 0, reinterpret_cast<const char*>(&key));
         xcb_flush(m_server);
         m_trip.start(MostHungMs);

@@ -91,6 +91,24 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     program.row(pictures[2].name)
     program.wait_idle()
 
+    # Behind a question, no key is lost, also after somebody was in full screen.
+    program.click_row(pictures[0].name, double=True)
+    program.wait_title(pictures[0].name)
+    program.keys("f", "Escape", "Escape")
+    program.wait_title("Trip")
+    program.keys("Return")
+    program.wait_title(pictures[0].name)
+    program.keys("Delete")
+    program.find("Cancel")
+    program.keys("Escape")
+    wait_for(lambda: len(program.windows()) == 1, "the question to go")
+    time.sleep(1)  # the keys typed at once have always come
+    program.keys("Next")
+    program.wait_title(pictures[1].name)
+    program.keys("Next", "Escape")
+    program.wait_title("Trip")
+    program.wait_idle()
+
     # A date of the last century.
     date = program.find("Date taken")
     program.click_at(date | {"x": date["x"] - date["width"] // 2 + 8})
