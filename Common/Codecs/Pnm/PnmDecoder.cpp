@@ -1,13 +1,34 @@
-// Reads the plain samples that scanning and developing programs hand on: P5 is grey, P6 colour.
+// Reads the plain samples that scanning and developing programs hand on: P5 is grey, P6 colour; P2 and P3 are the same
+// as text.
 #include "Common/Codecs/Pnm/PnmDecoder.h"
 
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <string_view>
 
 namespace orv {
 
 namespace {
+
+bool IsPnm(std::span<const uint8_t> head)
+{
+    return head.size() > 8 && head[0] == 'P' && std::string_view("2356").find(char(head[1])) != std::string_view::npos
+        && std::isspace(head[2]);
+}
+
+// Passes over blanks and comments.
+uint32_t NextNumber(const std::vector<uint8_t>& text, size_t& at)
+{
+    for (; at < text.size() && !std::isdigit(text[at]); ++at)
+        if (text[at] == '#')
+            while (at + 1 < text.size() && text[at] != '\n')
+                ++at;
+    uint32_t number = 0;
+    for (; at < text.size() && std::isdigit(text[at]); ++at)
+        number = std::min(number * 10 + (text[at] - '0'), 1'000'000U);
+    return number;
+}
 
 class CPnmDecoder : public CDecoder {
 public:
@@ -19,18 +40,13 @@ public:
     int ReadHeader()
     {
         const auto head = m_input.Read(0, 4096);
-        if (head.size() < 2 || head[0] != 'P' || (head[1] != '5' && head[1] != '6'))
+        if (!IsPnm(head))
             return ORV_E_UNSUPPORTED;
-        m_samples = head[1] == '6' ? 3 : 1;
+        m_isText = head[1] < '5';
+        m_samples = head[1] == '3' || head[1] == '6' ? 3 : 1;
         size_t at = 2;
-        for (uint32_t* const number : {&m_width, &m_height, &m_most}) {
-            for (; at < head.size() && !std::isdigit(head[at]); ++at)
-                if (head[at] == '#') // a comment
-                    while (at + 1 < head.size() && head[at] != '\n')
-                        ++at;
-            for (; at < head.size() && std::isdigit(head[at]) && *number < 1'000'000; ++at)
-                *number = *number * 10 + (head[at] - '0');
-        }
+        for (uint32_t* const number : {&m_width, &m_height, &m_most})
+            *number = NextNumber(head, at);
         m_pixelsAt = at + 1;
         return m_width == 0 || m_height == 0 || m_most == 0 || m_most > 0xFFFF ? ORV_E_DAMAGED : ORV_OK;
     }
@@ -47,6 +63,12 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
+        if (m_isText) {
+            if (!FitsInMemory(m_input.Size()))
+                return ORV_E_MEMORY;
+            m_text = m_input.Read(m_pixelsAt, m_input.Size(), UINT64_MAX);
+            m_textAt = 0;
+        }
         m_row = 0;
         m_isDeep = m_most > 0xFF && what.flags & ORV_D_DEEP;
         frame.width = m_width;
@@ -59,7 +81,8 @@ public:
     {
         const size_t bytes = size_t(m_width) * m_samples * (m_most > 0xFF ? 2 : 1);
         for (count = std::min(count, m_height - m_row); done < count; ++done, ++m_row) {
-            const auto row = m_input.Read(m_pixelsAt + uint64_t(m_row) * bytes, bytes);
+            const auto row
+                = m_isText ? NextRowOfText(bytes) : m_input.Read(m_pixelsAt + uint64_t(m_row) * bytes, bytes);
             if (row.size() < bytes)
                 return ORV_E_DAMAGED; // cut
             ConvertRow(row.data(), to + stride * int64_t(done));
@@ -67,7 +90,22 @@ public:
         return ORV_OK;
     }
 
+    void End() override { m_text = {}; }
+
 private:
+    // In bytes, as the other kinds have it.
+    std::vector<uint8_t> NextRowOfText(size_t bytes)
+    {
+        std::vector<uint8_t> row;
+        while (row.size() < bytes && m_textAt < m_text.size()) {
+            const uint32_t value = std::min(NextNumber(m_text, m_textAt), m_most);
+            if (m_most > 0xFF)
+                row.push_back(uint8_t(value >> 8));
+            row.push_back(uint8_t(value));
+        }
+        return row;
+    }
+
     void ConvertRow(const uint8_t* from, uint8_t* to) const
     {
         const auto put = [&to](uint16_t value) {
@@ -98,8 +136,10 @@ private:
     CInput m_input;
     uint32_t m_width = 0, m_height = 0, m_most = 0, m_samples = 0; // the third: of one sample
     uint64_t m_pixelsAt = 0;
+    std::vector<uint8_t> m_text;
+    size_t m_textAt = 0;
     uint32_t m_row = 0;
-    bool m_isDeep = false;
+    bool m_isText = false, m_isDeep = false;
 };
 
 } // namespace
@@ -115,9 +155,7 @@ const CodecReader PnmReader = {
         .blobs = 0,
         .native_blobs = 0,
     },
-    .probe = [](std::span<const uint8_t> head) {
-        return int(head.size() > 8 && head[0] == 'P' && (head[1] == '5' || head[1] == '6') && std::isspace(head[2]));
-    },
+    .probe = [](std::span<const uint8_t> head) { return int(IsPnm(head)); },
     .open = OpenDecoder<CPnmDecoder>,
 };
 

@@ -73,6 +73,8 @@ public:
             m_pixels = Unpack(m_pixels, bytes);
         m_isWhole = m_pixels.size() >= bytes;
         m_pixels.resize(bytes); // cut files: the rest is black
+        if (m_bitmap.HasAlpha() && IsInvisible())
+            m_bitmap.masks[3] = 0; // some programs promise alpha and leave it empty
         frame.width = m_bitmap.width;
         frame.height = m_bitmap.height;
         frame.format = m_bitmap.HasAlpha() ? 296 : 40;
@@ -92,10 +94,18 @@ public:
     void End() override { m_pixels = {}; }
 
 private:
+    [[nodiscard]] bool IsInvisible() const
+    {
+        size_t at = 3;
+        while (at < m_pixels.size() && m_pixels[at] == 0)
+            at += 4;
+        return at >= m_pixels.size();
+    }
+
     bool ReadColours(uint32_t first, uint32_t count, uint32_t bits)
     {
         const auto stored = m_input.Read(m_bitmap.pixelsAt, uint64_t(count) * bits / 8);
-        if (first + count > 256 || bits < 16 || bits > 32 || stored.size() < size_t(count) * bits / 8)
+        if (count == 0 || first + count > 256 || bits < 16 || bits > 32 || stored.size() < size_t(count) * bits / 8)
             return false;
         Bitmap row;
         row.width = count;

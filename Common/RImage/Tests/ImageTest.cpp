@@ -118,9 +118,11 @@ TEST_F(Pictures, EveryFormatShowsTheSamePicture)
         {u"a.heic"_s, {}, "HEIC"},
         {u"a.ppm"_s, {}, "PPM"},
         {u"deep.ppm"_s, {u"-depth"_s, u"16"_s}, "PPM"},
+        {u"text.ppm"_s, {u"-compress"_s, u"None"_s}, "PPM"},
         {u"a.tga"_s, {u"-flip"_s}, "TGA"}, // the bottom comes first
         {u"packed.tga"_s, {u"-orient"_s, u"TopLeft"_s, u"-compress"_s, u"RLE"_s}, "TGA"},
         {u"palette.tga"_s, {u"-orient"_s, u"TopLeft"_s, u"-type"_s, u"Palette"_s}, "TGA"},
+        {u"empty alpha.tga"_s, {u"-flip"_s, u"-alpha"_s, u"Transparent"_s}, "TGA"},
     };
     for (const auto& [name, options, format, pages] : cases) {
         SCOPED_TRACE(name.toStdString());
