@@ -44,7 +44,7 @@ void Decode(const orv_decoder& decoder, void* image, int page, uint32_t flags, u
     const uint64_t stride = uint64_t(frame.width) * BytesPerPixel(frame.format);
     if (stride * frame.height + frame.scratch <= MemoryLimit) {
         // A block of its own, so that a byte written too far is noticed.
-        const uint32_t count = frame.flags & 1 ? frame.height : RowsAtOnce;
+        const uint32_t count = frame.flags & 1 ? frame.height : std::min(frame.height, RowsAtOnce);
         std::vector<uint8_t> rows(stride * count);
         uint32_t done = 0;
         for (uint32_t row = 0; row < frame.height; row += done)
@@ -140,7 +140,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     whole.ctx = const_cast<uint8_t*>(data);
     orv_input input{};
     input.size = sizeof input;
-    input.name = "";
+    input.name = "a.tga"; // the one kind that its bytes don't tell
     input.total = size;
     input.read_at = ReadAt;
     input.ctx = &whole;
