@@ -937,7 +937,9 @@ TEST_F(MovedFilesTest, APictureOfWhichNobodySaidAnythingGetsNothingFromTheSideca
     for (const int rated : {1, 2, 3}) { // whichever is listed first
         const auto nameOf = [=](int n) { return std::to_string(10 * rated + n) + ".bmp"; };
         for (int n = 1; n <= 3; ++n) {
-            ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry(nameOf(n))->GetPath()));
+            QImage picture(8, 8, QImage::Format_RGB32);
+            picture.fill(80 * n); // alike, and born in one moment, nobody could tell them apart
+            ASSERT_TRUE(picture.save(Entry(nameOf(n))->GetPath()));
             fs::last_write_time(Pictures(nameOf(n)), time - std::chrono::hours(n));
         }
         ASSERT_TRUE(Entry(nameOf(rated))->SetRating(rated));
