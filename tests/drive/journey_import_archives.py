@@ -169,6 +169,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Create a ZIP archive")
     program.keys("Return")
     wait_for((pictures / "2024.05.12 Siena.zip").exists, "the archive of the folder")
+    program.row("2024.05.12 Siena.zip")  # the others move when it comes
 
     # One with a password, which other programs read, and which asks for it.
     wait_for(lambda: len(program.windows()) == 1, "the dialogs to go")
