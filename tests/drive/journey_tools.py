@@ -90,6 +90,7 @@ with Desktop(sys.argv[1], locale="de_DE.UTF-8") as desktop:
     program.wait_title("Export")
     program.click("Export")
     program.wait_title(photo.name)
+    wait_for(photo.with_suffix(".jpg").exists, "the copy")
     program.wait_idle()
     copy = subprocess.run(["convert", photo.with_suffix(".jpg"), "-format", "%[pixel:p{300,380}]", "info:"], capture_output=True, text=True)
     assert copy.stdout in ("srgb(0,0,0)", "gray(0)", "black"), copy
