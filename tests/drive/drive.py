@@ -417,11 +417,17 @@ SANITIZED = PATIENCE > 1  # no other programs get more
 
 
 def wait_for(condition, what, seconds=60, pause=0.05):
+    """The condition may look into files, tables and lists that the program is changing: what it doesn't find there, or
+    finds by half, isn't there yet."""
     seconds *= PATIENCE
     end = time.monotonic() + seconds
     while True:
-        if answer := condition():
-            return answer
+        try:
+            if answer := condition():
+                return answer
+        except (FileNotFoundError, LookupError, StopIteration, TypeError, ValueError):
+            if time.monotonic() > end:
+                raise
         assert time.monotonic() < end, f"waited {seconds} s for {what}"
         time.sleep(pause)
 
