@@ -82,8 +82,8 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: program.keys("Home") or program.rows(f"{COUNT:04}.jpg"), "the list to be turned round")
     rename(program, COUNT, "####")
     program.keys("Return")
-    wait_for(lambda: any("being renamed" in name for name in names(many)), "names to change")
-    program.kill()
+    with program.stopped_when(lambda: any("being renamed" in name for name in names(many)), "names to change"):
+        program.kill()
     assert names(many) != {path.name for path in (many / "[Originals]").iterdir()}
 
     program = desktop.start("MirellDesk", many)

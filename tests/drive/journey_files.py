@@ -141,7 +141,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+a", "alt+c")
     program.wait_title("Copy to folder")
     enter(program, copied)
-    wait_for(lambda: any(copied.iterdir()), "the first picture")
+    with program.stopped_when(lambda: any(copied.iterdir()), "the first picture"):
+        program.process.terminate()
     program.close()
     assert len(list(copied.iterdir())) < 3000
     program = desktop.start("MirellDesk", "--tray")  # as at login; its first window says so
