@@ -49,8 +49,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     desktop.started.append(start_portal(desktop))
     program = desktop.start("MirellDesk", pictures)
-    program.wait_idle()
-    assert caption_bar() == "#781616"
+    wait_for(lambda: caption_bar() == "#781616", "the saved colour")
     small = program.find("Help")["width"]
     subprocess.run(["gdbus", "call", "--session", "--dest", "org.freedesktop.portal.Desktop", "--object-path",
                     "/org/freedesktop/portal/desktop", "--method", "org.mirelldesk.Test.SetFont", "Sans 13"], env=desktop.env, check=True)
@@ -61,5 +60,5 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", pictures)
     program.wait_notice("Saved.json")
     bar = program.find("Help")
-    assert caption_bar() == usual
+    wait_for(lambda: caption_bar() == usual, "the usual caption bar")
     assert program.find("Help")["width"] > small * 1.1

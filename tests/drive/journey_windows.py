@@ -86,7 +86,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert place_of_window(desktop) == place
     assert not any(window["notice"] for window in program.windows())
     menu = program.find("Help")
-    assert desktop.colour_at(menu["x"] + 80, menu["y"]) == "#E4E4E4"  # Light
+    wait_for(lambda: desktop.colour_at(menu["x"] + 80, menu["y"]) == "#E4E4E4", "the light theme")
 
     # A pane that slides out only when it is wanted has its tab at the edge again.
     program.click("Maximise")
