@@ -48,7 +48,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_at(chosen)
     program.keys("alt+Left")
     wait_for(lambda: max(program.rows("IMG_002.jpg"), key=lambda place: place["y"])["x"] < chosen["x"], "the other order")
-    desktop.shot(desktop.build / "select-items.png")
     program.click("Add")
     program.wait_title("Batch process")
     program.find("Files (3)")

@@ -59,7 +59,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Close")
     program.wait_title("Trip")
     program.wait_idle()
-    desktop.shot("/tmp/organise_embed3.png")
 
     for path in (photo, camera.with_suffix(".xmp")):
         said = own(path)
