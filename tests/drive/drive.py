@@ -422,13 +422,14 @@ def wait_for(condition, what, seconds=60, pause=0.05):
     seconds *= PATIENCE
     end = time.monotonic() + seconds
     while True:
+        is_late = time.monotonic() > end  # a look may take long itself: the last one begins when the time is up
         try:
             if answer := condition():
                 return answer
         except (FileNotFoundError, LookupError, StopIteration, TypeError, ValueError):
-            if time.monotonic() > end:
+            if is_late:
                 raise
-        assert time.monotonic() < end, f"waited {seconds} s for {what}"
+        assert not is_late, f"waited {seconds} s for {what}"
         time.sleep(pause)
 
 

@@ -12,9 +12,9 @@ from tables import read_table
 COUNT = 1500
 
 
-def read(folder):
-    """Title and headline of each picture, by its name."""
-    answer = subprocess.run(["exiftool", "-j", "-q", "-IPTC:ObjectName", "-IPTC:Headline", folder], capture_output=True, text=True).stdout
+def read(place):
+    """Title and headline of a picture, or of each in a folder, by its name."""
+    answer = subprocess.run(["exiftool", "-j", "-q", "-IPTC:ObjectName", "-IPTC:Headline", place], capture_output=True, text=True).stdout
     return {Path(file["SourceFile"]).name: (file.get("ObjectName"), file.get("Headline")) for file in json.loads(answer)}
 
 
@@ -50,7 +50,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Next", "ctrl+a")
     program.type("Siena")
     program.keys("Return")
-    wait_for(lambda: len(notes()) == 3 or read(trip)["0004.jpg"] == ("Summer", "Siena"), "the notes")
+    wait_for(lambda: len(notes()) == 3 or read(trip / "0004.jpg")["0004.jpg"] == ("Summer", "Siena"), "the notes")
     program.kill()
 
     program = desktop.start("MirellDesk", trip)
@@ -82,4 +82,4 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("Discard")
     desktop.server.terminate()
     assert program.process.wait(60) == 1
-    assert read(trip)["0001.jpg"] == ("Summer", "Pisa")
+    assert read(trip / "0001.jpg")["0001.jpg"] == ("Summer", "Pisa")
