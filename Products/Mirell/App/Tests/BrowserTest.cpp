@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/RImage/View/CPageLoader.h"
@@ -21,6 +22,7 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FolderPanes/Commands.h"
+#include "Products/Mirell/Indexing/Wizard/CCatalogScan.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
@@ -369,6 +371,22 @@ TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
     for (CMirellStatusBarAnimation* const each : {work, other})
         each->End();
     SampleFeature::s_mayClose = true;
+}
+
+TEST_F(Browser, FoldersThatAreAddedToTheCatalogAreNotLeftHalfReadWithoutAQuestion)
+{
+    CBrowseParam folder;
+    folder.entries = CDirRefTable({Entry({})});
+    auto* const scan = new CCatalogScan(*m_window, m_data, {folder}, MakeScanParam(*m_window->GetOptions()));
+    scan->ShowInStatusBar();
+    EXPECT_EQ(FindWorkInHand().size(), 1); // the next start tells when it was cut off
+    bool wasAsked = false;
+    WhenAsked([&](QDialog& message) {
+        wasAsked = true;
+        message.reject();
+    });
+    EXPECT_FALSE(m_window->RunExclusive([] { ADD_FAILURE(); })); // another catalog would get the rest
+    EXPECT_TRUE(wasAsked);
 }
 
 TEST_F(BrowserWithFeature, AComparisonIsClosedWithoutQuestionsAboutTheWindowBehindIt)

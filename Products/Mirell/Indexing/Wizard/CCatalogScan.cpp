@@ -75,8 +75,11 @@ void CCatalogScan::ShowInStatusBar()
 {
     if (m_state.isComplete || m_progress)
         return;
+    const QString work = Str(297020, "Adding to the catalog");
     m_progress = new CMirellStatusBarAnimation(m_frame.StatusBar(), [this] { Cancel(); });
-    m_progress->SetProgress(Str(297020, "Adding to the catalog"), m_state.done, m_state.total);
+    m_progress->SetProgress(work, m_state.done, m_state.total);
+    if (!m_isNoted)
+        m_progress->AskBeforeClosing(work); // searches would miss the rest
 }
 
 void CCatalogScan::timerEvent(QTimerEvent* /*event*/)

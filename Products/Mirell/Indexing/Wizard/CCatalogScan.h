@@ -24,6 +24,7 @@ public:
 
     void Cancel(); // it is gone then
     void ShowInStatusBar();
+    void SetNoted() { m_isNoted = true; }           // the next start goes on with it
     void MakePreviews() { m_makesPreviews = true; } // afterwards, of camera files that were developed elsewhere
 
     struct State {
@@ -44,7 +45,7 @@ private:
     CModeFrameWnd& m_frame;
     State m_state;
     QPointer<CMirellStatusBarAnimation> m_progress;
-    bool m_makesPreviews = false;
+    bool m_makesPreviews = false, m_isNoted = false;
     QBasicTimer m_rest; // after the end: better thumbnails may still be in work
     orv::UiPort m_port{this};
     CBrowseAndScanManager m_manager;

@@ -67,6 +67,7 @@ void GoOnReadingImportedPictures(IManageHost& host, QObject* owner)
                 if (!owner)
                     return;
                 auto* const scan = new CCatalogScan(*frame, data, {folders}, MakeScanParam(*host.GetOptions()));
+                scan->SetNoted();
                 scan->ShowInStatusBar();
                 QObject::connect(scan, &CCatalogScan::Advanced, owner, [scan, catalog] {
                     if (scan->GetState().isComplete)
