@@ -137,6 +137,10 @@ def main(build):
         program.click("Remove")
         wait_for(lambda: not (folder / "Pair.xmp").exists() or read(folder / "Pair.xmp") == [None], "a sidecar without a place")
         program.wait_idle()
+        program.menu("Tools", "Metadata", "Places", "Place in the middle of the map")  # at once: it has none any more
+        program.find("One picture has a new place")
+        program.click("Put back")
+        program.wait_idle()
         assert (folder / "Pair.dng").read_bytes() == camera_file
         for name in before:
             assert pixels(folder / name) == before[name], name

@@ -78,12 +78,13 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
         [this](CmdUI& ui) { ui.enabled = m_bar && m_bar->isVisible(); });
 
     m_settles.setSingleShot(true);
-    m_settles.setInterval(100ms);
     connect(&m_settles, &QTimer::timeout, this, &CMapCommands::LookAtSelection);
+    m_browser.Attach(this);
 }
 
 CMapCommands::~CMapCommands()
 {
+    m_browser.Detach(this);
     m_port.Close();
 }
 
@@ -109,9 +110,16 @@ void CMapCommands::OnSelectionChanged()
 {
     m_areAllPlaced = m_canPlaceAll = false;
     m_isLooking = true;
-    m_settles.start();
+    m_settles.start(100ms);
     if (m_bar && m_bar->isVisible())
         m_bar->Map().Controller().OnFileSelectionChanged();
+}
+
+// What is selected may have got a place, or lost it.
+void CMapCommands::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    if (notification && notification->code == orv::Notification::DirEntriesChanged && !m_settles.isActive())
+        m_settles.start(500ms); // not anew each time: a scan never pauses
 }
 
 void CMapCommands::LookAtSelection()

@@ -3,6 +3,7 @@
 
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
+#include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 
 #include <QObject>
@@ -15,7 +16,8 @@ class IBrowser;
 
 class CMapCommands
     : public QObject
-    , public CommandTarget {
+    , public CommandTarget
+    , private orv::Observer {
     Q_OBJECT
 
 public:
@@ -28,6 +30,7 @@ public:
     void OnSelectionChanged();
 
 private:
+    void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     CGeoTagMapBar& OpenPane();
     void LookAtSelection();
 
