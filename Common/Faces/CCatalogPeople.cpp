@@ -237,7 +237,7 @@ void CCatalogPeople::Queue(const CDirRefTable& files, CFaceDataManager::Detectio
 {
     if (files.IsEmpty())
         return;
-    if (!SetQueued(m_dataManager, files, true))
+    if (!AskForSearch(m_dataManager, files, how.force))
         qWarning("pictures that wait to be searched for faces are forgotten at the end of the program");
     if (!how.force && !how.onRequest) {
         for (const DirEntryRefCountPtr& entry : files)

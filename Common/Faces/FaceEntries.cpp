@@ -63,15 +63,17 @@ bool SetQueued(const DirEntryRefCountPtr& entry, bool queued)
     return Change(entry, AssetField::RSVDBOOL1, [=](CDBAssetRec& record) { record.RSVDBOOL1 = ToTriState(queued); });
 }
 
-bool SetQueued(CDataManager& dataManager, const CDirRefTable& entries, bool queued)
+bool AskForSearch(CDataManager& dataManager, const CDirRefTable& entries, bool again)
 {
     CDBIDVector assetIDs;
     for (const DirEntryRefCountPtr& entry : entries)
         if (const int64_t assetID = entry->GetAssetID(LoadMode::Loaded); assetID != 0)
             assetIDs.Add(assetID);
+    const CDBAssetRec waiting{.RSVDBOOL1 = TriState::Yes,
+        .LMTFACESCN = FileTime::None,
+        .ChangedFields = AssetField::RSVDBOOL1 | (again ? AssetField::LMTFACESCN : AssetField::Mask())};
     CDatabaseAccess* const database = dataManager.GetDatabase();
-    return database
-        && database->ChangeAssets(assetIDs, {.RSVDBOOL1 = ToTriState(queued), .ChangedFields = AssetField::RSVDBOOL1});
+    return database && database->ChangeAssets(assetIDs, waiting);
 }
 
 bool SetFacesPending(const DirEntryRefCountPtr& entry, bool pending)

@@ -14,7 +14,8 @@
 bool SetSearched(
     const DirEntryRefCountPtr& entry, orv::FileTime stamp);    // of GetScanStamp; None: never. It waits no more
 bool SetQueued(const DirEntryRefCountPtr& entry, bool queued); // goes on after a restart
-bool SetQueued(CDataManager& dataManager, const CDirRefTable& entries, bool queued); // those that the catalog has
+// Likewise for many, of which the catalog has to know already. `again`: also when they were searched before.
+bool AskForSearch(CDataManager& dataManager, const CDirRefTable& entries, bool again);
 bool SetFacesPending(
     const DirEntryRefCountPtr& entry, bool pending = true); // the file says something else of its faces
 

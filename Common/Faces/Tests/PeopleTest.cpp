@@ -420,6 +420,19 @@ TEST_F(PeopleTest, WhatIsDeletedNoLongerWaitsToBeSearched)
     EXPECT_EQ(people->GetProgress().waiting, 2U);
 }
 
+TEST_F(PeopleTest, WhoWantsASecondSearchGetsItAlsoAfterTheNextStart)
+{
+    CDirRefTable pictures({Entry("a.jpg")});
+    ASSERT_TRUE(SetSearched(pictures[0], GetCurrentFileTime()));
+    people->Suspend();
+    people->Start();
+    people->QueueDetection(pictures, {.force = true});
+    pictures = {};
+    ClosePeople();
+    OpenPeople();
+    EXPECT_FALSE(IsFaceDetectionUpToDate(Entry("a.jpg"), false));
+}
+
 TEST_F(PeopleTest, RemovingEverythingLeavesAnEmptyCatalogOfFaces)
 {
     const int64_t face = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
