@@ -168,13 +168,14 @@ private:
         if (m_options.encoderOptions.isEmpty())
             m_options.encoderOptions = LoadEncoderOptions({}, {}, m_options.format);
         FillDepths();
-        m_depth->setCurrentIndex(std::max(m_depth->findData(m_options.pixelFormat), 0));
     }
 
     [[nodiscard]] uint32_t Format() const { return m_format->currentData().toUInt(); }
 
+    // The chosen one stays where the format has it.
     void FillDepths()
     {
+        const int chosen = m_depth->count() ? m_depth->currentData().toInt() : m_options.pixelFormat;
         m_depth->clear();
         m_depth->addItem(Str(10991, "As in the picture"), ActionOptions::AsInPicture);
         const IE_PlugIn* const encoder = PlugInManager::GetInstance().FindEncoder(Format());
@@ -184,6 +185,7 @@ private:
         for (const auto& [format, text] : s_depths)
             if (std::ranges::count(valid, format))
                 m_depth->addItem(Str(text), format);
+        m_depth->setCurrentIndex(std::max(m_depth->findData(chosen), 0));
     }
 
     void EnableFields()

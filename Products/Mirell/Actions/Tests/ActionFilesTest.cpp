@@ -1,9 +1,17 @@
 #include "Common/Archives/CZipWriter.h"
+#include "Common/PImage/PixelFormat.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Actions/ActionOptions.h"
 #include "Products/Mirell/Actions/ActionPack.h"
 #include "Products/Mirell/Actions/CActionCategoryManager.h"
+#include "Products/Mirell/Actions/Panel/ActionDialogs.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDialog>
+#include <QTimer>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -200,4 +208,24 @@ TEST(ActionPacks, FromStrangersWriteNothingElse)
     ASSERT_EQ(imported->failed.size(), 1);
     EXPECT_TRUE(imported->failed[0].contains(u"Broken"_s));
     EXPECT_FALSE(FileExists(GetParentPath(receiver.folder.path()) + u"/escape.orva"_s));
+}
+
+TEST(ActionOptions, KeepTheDepthWhileTheFormatHasIt)
+{
+    const QString action = u"Depth"_s;
+    QTimer::singleShot(0, qApp, [] {
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        const auto choose = [dialog](const QVariant& data) {
+            for (QComboBox* const box : dialog->findChildren<QComboBox*>())
+                if (const int index = box->findData(data); index >= 0)
+                    return box->setCurrentIndex(index);
+            ADD_FAILURE() << data.toInt();
+        };
+        choose(int(FormatGray8));
+        choose(FormatId("PNG"));
+        dialog->accept();
+    });
+    EditActionOptions(nullptr, action);
+    EXPECT_EQ(ActionOptions::Load(action).pixelFormat, FormatGray8);
 }
