@@ -2,19 +2,13 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
-#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
-#include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/Metadata/Sidecar.h"
-#include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
-#include "Common/PImage/Develop/Settings/DevelopText.h"
-#include "Common/RImage/Image.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ZozuDez/Develop/DevelopCrop.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/Batch/Pipeline/BatchJob.h"
@@ -30,30 +24,6 @@ namespace {
 
 // Developing takes all cores by itself, and hundreds of megabytes. A second one decodes and saves meanwhile.
 constexpr int MostDeveloped = 2, MostStored = 4;
-
-QSize GetUndevelopedSize(const IDirEntry& picture)
-{
-    const bool hasOriginal = picture.CanSave() && COriginalsController::HasOriginal(picture.GetPath());
-    Image image(hasOriginal ? COriginalsController::GetOriginalPath(picture.GetPath()) : picture.GetPath());
-    image.SetDevelopSettings(u""_s);
-    return {image.GetNativeWidth(), image.GetNativeHeight()};
-}
-
-// What was measured for another picture's lens doesn't fit this one.
-void FitLens(const IDirEntry& picture, CDevelopParams& params, bool isNew)
-{
-    CDevelopLensDistortionParams& lens = params.LensDistortion;
-    const bool mayCorrectAlways = isNew && !CXMLLensMappingSettings::GetInstance().GetAllMappings().empty();
-    const bool needsProfile = lens.Active && lens.IsAutoCorrectionEnabled && lens.Auto.m_cameraModel.isEmpty();
-    if (!needsProfile && !mayCorrectAlways)
-        return;
-    const ShotInfo shot = GetShotInfo(picture);
-    const auto mapping = CXMLLensMappingSettings::GetInstance().GetMapping(LensProfileMapping::Key::Of(shot));
-    if (mayCorrectAlways && mapping && mapping->autoApply)
-        lens.Active = lens.IsAutoCorrectionEnabled = true;
-    if (lens.Active && lens.IsAutoCorrectionEnabled)
-        ApplyLensProfileDefaults(shot, lens);
-}
 
 bool IsAnyEdited(QWidget* owner, const CDirRefTable& pictures)
 {
@@ -85,30 +55,6 @@ QStringList GetUnmarkedSnapshots(const IDirEntry& picture)
         if (snapshot.startsWith(u'>'))
             snapshot.remove(0, 1);
     return snapshots;
-}
-
-Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const GivenSettings& given)
-{
-    const CDevelopParams defaults = GetDevelopDefaults(picture->IsRaw());
-    CDevelopParams params = defaults, source = defaults;
-    const QString own = CImageProxyUtil::GetSettings(*picture);
-    if (!own.isEmpty() && !DeserializeDevelopParams(own, params))
-        return Failure(Str(301020, "The settings that “%1” has can't be read, and stay as they are.")
-                           .arg(picture->GetDisplayName())
-                           .toStdString());
-    DevelopGroupSelection found;
-    if (!DeserializeDevelopParams(given.areOwn ? own : given.text, source, &found))
-        return Failure(Str(301021, "The settings to be given can't be read.").toStdString());
-
-    const CDevelopParams before = params;
-    source.LensDistortion.Auto = params.LensDistortion.Auto;
-    params.CopySelectedGroups(source, found & given.groups);
-    FitLens(*picture, params, own.isEmpty());
-    if (params.ChangesGeometry())
-        FitCropTo(params, GetUndevelopedSize(*picture));
-    const CDevelopParams untouched(picture->IsRaw() ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
-    return MergedSettings{AreStoredAlike(params, untouched) ? QString() : SerializeDevelopParams(params),
-        !AreStoredAlike(params, before)};
 }
 
 BatchReport ChangeSettings(QWidget* owner, const SettingsWork& work)

@@ -6,25 +6,11 @@
 
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Common/PImage/Develop/Settings/DevelopGroupSelection.h"
 #include "Common/Threads/Parallel.h"
 #include "Products/Mirell/Batch/Pipeline/BatchReport.h"
+#include "Products/Mirell/DevelopMode/MergeSettings.h"
 
 class QWidget;
-
-struct GivenSettings {
-    QString text;
-    orv::DevelopGroupSelection groups = orv::DevelopGroupSelection::All(); // of those that the text holds
-    bool areOwn = false; // in the place of the text: each picture gets those that it has, and loses the work of Edit
-};
-
-struct MergedSettings {
-    QString text; // empty: nothing is left to develop
-    bool isNew;   // else the picture has them already
-};
-// The picture's own settings with these in their place, fitted to its size and its lens. On a worker; errors are
-// sentences for people.
-[[nodiscard]] orv::Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const GivenSettings& given);
 
 // To be stored with other settings: the picture shows none of them any more.
 [[nodiscard]] QStringList GetUnmarkedSnapshots(const IDirEntry& picture);

@@ -10,6 +10,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/Batch/Pipeline/BatchSteps.h"
+#include "Products/Mirell/DevelopMode/MergeSettings.h"
 #include "Products/Mirell/Export/ExportActions.h"
 
 using namespace orv;
@@ -92,10 +93,15 @@ BatchJob CExport::MakeJob() const
                 .resolution = wanted.GetPixelsPerInch()};
 
             const bool isRaw = source.entry->IsRaw() && !hasPixels;
-            if (wanted.isDeveloped && !hasPixels)
-                output.steps.push_back(MakeDevelopStep(wanted.developText));
-            if (isRaw && wanted.isDeveloped)
-                output.developSettings = wanted.developText;
+            if (wanted.isDeveloped && !wanted.developText.isEmpty() && !hasPixels) {
+                const Result<MergedSettings> merged
+                    = MergeSettings(source.entry, {.text = wanted.developText, .areOnTop = !isRaw});
+                if (!merged)
+                    return tl::unexpected(merged.error());
+                output.steps.push_back(MakeDevelopStep(merged->text));
+                if (isRaw)
+                    output.developSettings = merged->text.isEmpty() ? QStringLiteral("") : merged->text; // never null
+            }
             if (isRaw && wanted.convertsColours) {
                 if (!output.developSettings && source.GetImage().CanOpen()) // which reads the stored ones
                     output.developSettings = source.GetImage().GetDevelopSettings();

@@ -244,6 +244,28 @@ TEST_F(ExportTest, WhatADevelopPresetCropsKeepsItsProportions)
     EXPECT_EQ(QImage(report.written[0]).size(), QSize(50, 20));
 }
 
+TEST_F(ExportTest, ADevelopPresetIsAddedToWhatACameraFileHas)
+{
+    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s,
+                  {u"xc:#c03030"_s, FromFileBytes(Pictures("a.dng")), u"--size=600x400"_s}),
+        0);
+    Open();
+    CDevelopParams half, grey;
+    half.Crop.Active = grey.Exposure.Active = true;
+    half.Crop.Right = 0.5;
+    half.Crop.Automatic = half.Crop.ProportionConstrained = false;
+    grey.Exposure.Treatment = 1;
+    ASSERT_TRUE(Entry("a.dng")->SaveDevelopSettings(SerializeDevelopParams(half)));
+    CExportSettings settings;
+    settings.isDeveloped = true;
+    settings.developText = SerializeDevelopParams(grey, {DevelopGroup::ExposureTreatment});
+    const BatchReport report = RunBatch(*data, CExport(CDirRefTable({Entry("a.dng")}), {settings}).MakeJob(), *this);
+    ASSERT_EQ(report.written.size(), 1) << qPrintable(report.log.at(0).message);
+    const QImage written(report.written[0]);
+    EXPECT_EQ(written.size(), QSize(300, 400));
+    EXPECT_LT(written.pixelColor(5, 5).saturation(), 10);
+}
+
 TEST_F(ExportTest, ACameraFileKeepsItsDevelopSettingsInOtherColours)
 {
     ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s,
