@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Develop/DevelopScope.h"
 
+#include "Common/PImage/Develop/Lenses/LensDatabase.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Develop/Settings/RawDefaults.h"
 #include "Common/Presets/CDevelopPreset.h"
@@ -58,10 +59,13 @@ bool ApplyDevelopText(CDevelopPreview& preview, const QString& text, DevelopGrou
     DevelopGroupSelection found;
     if (!DeserializeDevelopParams(text, params, &found) || !found.HasAny(groups))
         return false;
-    // What was measured for another picture's lens doesn't fit this one.
-    const AutoLensCorrectionParams& own = session.GetParams().LensDistortion.Auto;
-    params.LensDistortion.Auto
-        = own.m_lensModel.isEmpty() && params.LensDistortion.IsAutoCorrectionEnabled ? session.GetPicture().lens : own;
+    CDevelopLensDistortionParams& lens = params.LensDistortion;
+    const AutoLensCorrectionParams theirs = std::exchange(lens.Auto, session.GetParams().LensDistortion.Auto);
+    if (lens.IsAutoCorrectionEnabled) {
+        if (lens.Auto.m_lensModel.isEmpty())
+            lens.Auto = session.GetPicture().lens;
+        TakeLensChoice(theirs, lens.Auto);
+    }
     session.Apply(params, found & groups, name);
     preview.ShowMessage(name);
     return true;

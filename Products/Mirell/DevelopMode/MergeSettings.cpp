@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
+#include "Common/PImage/Develop/Lenses/LensDatabase.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -22,7 +23,6 @@ QSize GetUndevelopedSize(const IDirEntry& picture)
     return {image.GetNativeWidth(), image.GetNativeHeight()};
 }
 
-// What was measured for another picture's lens doesn't fit this one.
 void FitLens(const IDirEntry& picture, CDevelopParams& params, bool isNew)
 {
     CDevelopLensDistortionParams& lens = params.LensDistortion;
@@ -54,9 +54,12 @@ Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const G
         return Failure(Str(301021, "The settings to be given can't be read.").toStdString());
 
     const CDevelopParams before = params;
-    source.LensDistortion.Auto = params.LensDistortion.Auto;
-    params.CopySelectedGroups(source, found & given.groups);
+    const DevelopGroupSelection taken = found & given.groups;
+    const AutoLensCorrectionParams theirs = std::exchange(source.LensDistortion.Auto, params.LensDistortion.Auto);
+    params.CopySelectedGroups(source, taken);
     FitLens(*picture, params, own.isEmpty() && !given.areOnTop);
+    if (taken.HasAny({DevelopGroup::LensDistortion}) && params.LensDistortion.IsAutoCorrectionEnabled)
+        TakeLensChoice(theirs, params.LensDistortion.Auto);
     if (params.ChangesGeometry() && !given.areOnTop)
         FitCropTo(params, GetUndevelopedSize(*picture));
     const CDevelopParams untouched(picture->IsRaw() ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);

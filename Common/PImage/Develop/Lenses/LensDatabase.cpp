@@ -190,4 +190,13 @@ bool LookUpLensProfile(AutoLensCorrectionParams& profile)
     });
 }
 
+void TakeLensChoice(const AutoLensCorrectionParams& theirs, AutoLensCorrectionParams& own)
+{
+    own.m_doTCA = theirs.m_doTCA;
+    if (!own.m_lensModel.isEmpty() || own.m_cameraModel != theirs.m_cameraModel)
+        return;
+    own.m_lensModel = theirs.m_lensModel;
+    LookUpLensProfile(own);
+}
+
 } // namespace orv

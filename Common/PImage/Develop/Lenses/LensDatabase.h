@@ -16,4 +16,8 @@ namespace orv {
 // A camera with a fixed lens needs no name for it. False, and no formulas, for a lens that isn't known for certain.
 bool LookUpLensProfile(AutoLensCorrectionParams& profile);
 
+// For settings that another picture had: `own` keeps what its lens needs, since what was measured for the other one
+// doesn't fit. Where the same camera tells no lens, it takes the one that was chosen there by hand.
+void TakeLensChoice(const AutoLensCorrectionParams& theirs, AutoLensCorrectionParams& own);
+
 } // namespace orv

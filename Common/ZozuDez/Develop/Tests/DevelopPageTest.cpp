@@ -470,6 +470,25 @@ TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
     EXPECT_EQ(test.session.GetParams().PostCropVignette.Strength, 0);
 }
 
+TEST(DevelopPage, APastedLensCorrectionIsThatOfThePicturesOwnLens)
+{
+    Develop test;
+    const auto open = [&](const char* lens) {
+        DevelopPicture picture{FromQImage(MakeScene())};
+        picture.lens
+            = {.m_lensModel = QString::fromLatin1(lens), .m_tcaModel = AutoLensCorrectionParams::TCAModel::Linear};
+        test.session.Open(picture);
+    };
+    open("35mm");
+    test.Find<>(u"Lens correction"_s, u"Use the profile of the lens"_s).click();
+    test.Find<>(u"Lens correction"_s, u"Colour fringes too"_s).click();
+    CopyScope(test.preview, {.title = u"Lens correction"_s, .groups = {DevelopGroup::LensDistortion}}, nullptr);
+    open("50mm");
+    PasteScope(test.preview, {});
+    EXPECT_EQ(test.session.GetParams().LensDistortion.Auto.m_lensModel, u"50mm"_s);
+    EXPECT_TRUE(test.session.GetParams().LensDistortion.Auto.m_doTCA);
+}
+
 TEST(DevelopSession, SettingsThatTheFileDoesntShowCanBeSaved)
 {
     Develop test;

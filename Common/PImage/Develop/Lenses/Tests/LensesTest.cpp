@@ -88,6 +88,23 @@ TEST(LensDatabase, AProfileInStoredSettingsStraightensABarrel)
     EXPECT_GT(mapper.MapToSource({0.5, 0.5}).y(), 15);
 }
 
+TEST(LensDatabase, SettingsOfAnotherPictureKeepTheOwnLensOrNameOne)
+{
+    const char *const camera = "Canon EOS 5D Mark II", *const zoom = "Canon EF 24-105mm f/4L IS USM";
+    const char* const chosen = "Canon EF 50mm f/1.8 MkII";
+    const AutoLensCorrectionParams theirs = ProfileOf("Canon", camera, chosen, 50);
+    const std::tuple<const char*, const char*, const char*> cases[]{
+        {camera, zoom, zoom}, {camera, "", chosen}, {"Canon EOS 7D", "", ""}};
+    for (const auto& [model, told, expected] : cases) {
+        AutoLensCorrectionParams own = ProfileOf("Canon", model, told, 24);
+        own.m_doTCA = false;
+        TakeLensChoice(theirs, own);
+        EXPECT_EQ(own.m_lensModel.toStdString(), expected);
+        EXPECT_EQ(own.m_distortionTerms, ProfileOf("Canon", model, expected, 24).m_distortionTerms);
+        EXPECT_TRUE(own.m_doTCA);
+    }
+}
+
 TEST(LensMappings, AreKeptAndChooseTheProfile)
 {
     const QTemporaryDir folder;
