@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
 #include "Common/Platform/KnownFolders.h"
@@ -98,6 +99,9 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
     source.metadata = image->GetMetadataList();
     source.profile = image->GetColorProfile();
     source.camera = GetShootingInfo(image->GetExifMetadata());
+    if (MetadataValue lens; // many cameras tell it by a number of their own
+        source.camera && source.camera->lensModel.isEmpty() && entry.GetMetadata(MDSF_EXIF_LENSMODEL, lens))
+        lens.FormatForDisplay(source.camera->lensModel);
     source.pixelsPerInch = GetResolution(image->GetExifMetadata(), *loaded.pixels);
     return loaded;
 }

@@ -59,11 +59,15 @@ struct Offer {
 
 Offer AskDatabase(AutoLensCorrectionParams profile)
 {
+    // Develop has remembered them as the file names them, but for the maker's short name.
+    const QString maker = profile.m_cameraMaker;
+    const auto shot = LensProfileMapping::Key::Of(
+        {.model = profile.m_cameraModel.trimmed(), .lens = profile.m_lensModel.trimmed()});
     bool isKnown = LookUpLensProfile(profile), isRemembered = false;
     if (!isKnown)
         for (const LensProfileMapping& own : CXMLLensMappingSettings::GetInstance().GetAllMappings())
-            if (own.key.maker == profile.m_cameraMaker && own.key.model == profile.m_cameraModel
-                && own.key.lens == profile.m_lensModel) {
+            if (maker.contains(own.key.maker, Qt::CaseInsensitive) && own.key.model == shot.model
+                && own.key.lens == shot.lens) {
                 AutoLensCorrectionParams chosen{.m_cameraMaker = own.profileMaker,
                     .m_cameraModel = own.profileModel,
                     .m_lensModel = own.profileLens,

@@ -3,6 +3,7 @@
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Colour/ColorLUT.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
+#include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Measure.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/Tests/TestPicture.h"
@@ -253,6 +254,22 @@ TEST(FilterPages, TheLensOfThePictureIsCorrectedByItsProfile)
         test.Apply();
         EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !isKnown);
     }
+}
+
+TEST(FilterPages, ALensThatDevelopRemembersHasItsProfileHereToo)
+{
+    const auto key
+        = LensProfileMapping::Key::Of({.fileKind = u"RAW"_s, .maker = u"Nikon"_s, .model = u"NIKON D7000"_s});
+    const QString lens = u"Nikon AF-S DX Nikkor 35mm f/1.8G"_s;
+    ASSERT_TRUE(
+        CXMLLensMappingSettings::GetInstance().AddMapping({key, u"Nikon Corporation"_s, u"NIKON D7000"_s, lens}));
+    PageTest test;
+    test.Document().SetCameraSettings(
+        CameraSettings{.focalLength = 35, .cameraMake = u"NIKON CORPORATION"_s, .cameraModel = u"NIKON D7000"_s});
+    CSliderTabFilterPage& page = test.Open("LensCorrection");
+    page.Change("AutoEnabled", 1.0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return page.Values().Text("CameraLens") == lens; }));
+    ASSERT_TRUE(CXMLLensMappingSettings::GetInstance().RemoveMapping(key));
 }
 
 TEST(FilterPages, AColourTableIsChosenFromTheList)

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ImageHistogram.h"
 #include "Common/PImage/Measure.h"
@@ -11,6 +12,7 @@
 #include "Products/Mirell/Edit/CAutoLevelsCommand.h"
 #include "Products/Mirell/Edit/EditSource.h"
 
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -66,6 +68,21 @@ TEST_F(EditFiles, APageOfAnyDepthComesInWholeAndGoesBackBetweenTheOthers)
             EXPECT_TRUE(IP_PixelsEqual(Load(path, 1)->pixels, loaded->pixels));
             EXPECT_TRUE(IP_PixelsEqual(Load(path, 2)->pixels, IP_ConvertToAlphaFormat(cover)));
         }
+}
+
+TEST_F(EditFiles, TheLensIsTheOneThatTheCatalogKnows)
+{
+    const QString path = folder.filePath(u"a.jpg"_s);
+    ASSERT_TRUE(MakeTestPicture(20, 10).save(path));
+    ASSERT_EQ(QProcess::execute(u"exiv2"_s, {u"-Mset Exif.Image.Make Camera"_s, path}), 0);
+    ASSERT_TRUE(data.ConnectCatalog());
+    const DirEntryRefCountPtr entry = data.GetEntryForPath(path);
+    MetadataValue lens; // as it comes from a maker's note
+    lens.SetFromText(&data.GetFieldDefinition(MDSF_EXIF_LENSMODEL), u"35mm"_s);
+    ASSERT_TRUE(entry->SetMetadata(MDSF_EXIF_LENSMODEL, lens, StoreMode::Record));
+    const auto loaded = Load(path, 0);
+    ASSERT_TRUE(loaded && loaded->source.camera);
+    EXPECT_EQ(loaded->source.camera->lensModel, u"35mm"_s);
 }
 
 TEST_F(EditFiles, AGreyPictureIsSavedInColourOnlyWhenItHasGotSome)
