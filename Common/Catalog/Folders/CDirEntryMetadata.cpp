@@ -174,11 +174,14 @@ bool CDirEntry::GetMetadata(int field, MetadataValue& value, LoadMode mode) cons
         CAsset* const asset = mode == LoadMode::Loaded ? entry.LoadedAsset() : &entry.Asset();
         if (!asset)
             return false;
+        if (mode != LoadMode::Loaded)
+            (void)m_pDataManager->GetDatabase(); // once it is open, it has numbers of its own for the fields
+        const CMetadataFieldDefn& known = m_pDataManager->GetFieldDefinition(field);
         if (field == MDSF_DB_KEYWORDS || field == MDSF_DB_CATEGORIES || field == MDSF_DB_COLLECTIONS)
-            return asset->GetAssignments(definition, value, mode);
-        if (definition.GetInfo().source == FieldSource::MakerNote)
-            return asset->GetMakerNoteValue(definition, value, mode);
-        return asset->GetFieldValue(definition, value, mode);
+            return asset->GetAssignments(known, value, mode);
+        if (known.GetInfo().source == FieldSource::MakerNote)
+            return asset->GetMakerNoteValue(known, value, mode);
+        return asset->GetFieldValue(known, value, mode);
     });
 }
 

@@ -133,6 +133,26 @@ TEST_F(CatalogTest, FindsWhatIsProtectedNow)
     EXPECT_THAT(findProtected(), ElementsAre("a.jpg"));
 }
 
+TEST_F(CatalogTest, ThePictureWithWhichAProgramStartsTellsItsTextsAtOnce)
+{
+    WritePicture("a.jpg");
+    MetadataValue title;
+    title.SetFromText(&CMetadataFieldDefn::GetBuiltIn(MDSF_IPTC_OBJECTNAME), u"Lake"_s);
+    CFieldChanges changes;
+    changes.Add(title);
+    ASSERT_TRUE(WriteFieldChanges(orv::FromFileBytes(Pictures("a.jpg")), changes));
+    for (const bool isInCatalog : {false, true}) {
+        if (isInCatalog) {
+            Open();
+            Scan();
+            Close();
+        }
+        data = std::make_unique<CDataManager>(DataManagerInit{home.path() + u"/catalog"_s}); // not connected yet
+        EXPECT_TRUE(Entry("a.jpg")->GetMetadata(MDSF_IPTC_OBJECTNAME, title)) << isInCatalog;
+        Close();
+    }
+}
+
 TEST_F(CatalogTest, FollowsWhatOtherProgramsWriteIntoFilesAndTakeOut)
 {
     WritePicture("a.jpg");
