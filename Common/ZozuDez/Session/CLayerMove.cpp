@@ -55,6 +55,20 @@ CDIBPtr CutOut(CDIB& image, const CSelection& selection)
     return lifted && image.HasAlpha() && ParallelRows(area.height(), 32, rows) ? lifted : CDIBPtr();
 }
 
+// Puts the layer on a larger canvas, with all that it has around its own and what lands there. Farther away, that would
+// need any amount of memory. Nothing without it.
+QRect MakeRoom(CEMLayer& layer, const QRect& landed, const QRect& canvas)
+{
+    layer.RestoreFromArchive();
+    const QRect room = canvas | layer.GetTransform().mapRect(QRect({}, layer.GetSize()))
+        | (landed & canvas.marginsAdded({canvas.width(), canvas.height(), canvas.width(), canvas.height()}));
+    const auto shift = QTransform::fromTranslate(-room.x(), -room.y());
+    layer.SetTransform(layer.GetTransform() * shift);
+    layer.SetAttachedLayerTransform(layer.GetAttachedLayerTransform() * shift);
+    layer.SetOversized(true);
+    return layer.BakeTransform(room.size(), {}) ? room : QRect();
+}
+
 // Of what is about to move, in its own pixels.
 QPointF CentreOf(const CEMLayer& layer, const SelectionPtr& selection)
 {
@@ -101,9 +115,9 @@ bool CLayerMove::LiftSelection(uint8_t grey)
     }
     if (layer.HasMask()) {
         const CDIBPtr rest = CDIBFactory::GetInstance()->Clone(layer.GetMask());
-        if (!rest || !(liftedMask = IP_CutGrayByMask(rest, selection.GetMask(), grey)))
+        if (!rest || !(liftedMask = IP_CutGrayByMask(rest, selection.GetMask(), grey))
+            || !document.WriteLayerPatch(index, EditTarget::Mask, rest, {})) // leaves what lies beyond the canvas
             return false;
-        document.SetLayerImage(rest, index, EditTarget::Mask, false);
     }
     document.AddSubLayerToSelectedLayer(lifted, liftedMask);
     m_grey = grey;
@@ -112,29 +126,45 @@ bool CLayerMove::LiftSelection(uint8_t grey)
 
 bool CLayerMove::DropLiftedPixels(int index)
 {
-    const auto& document = m_picture.GetLayerManager();
-    const CEMLayer layer = *document->GetLayer(index);
-    const QTransform place = layer.GetAttachedLayerTransform();
-    const QSize canvas = document->GetCanvasSize();
+    CEMMultiLayerManager& document = *m_picture.GetLayerManager();
+    const QRect canvas({}, document.GetCanvasSize());
     const SelectionPtr selection = m_picture.GetSelection();
-    const CDIBPtr where = Transformed(selection ? selection->GetMask() : CDIBPtr(), place, canvas);
-    if (selection && !where)
+    CEMLayer layer = *document.GetLayer(index);
+    const QRect lifted = selection ? selection->GetBounds() : canvas;
+    const QRect landed = layer.GetAttachedLayerTransform().mapRect(QRectF(lifted)).toAlignedRect();
+    const QRect room = canvas.contains(landed) ? canvas : MakeRoom(layer, landed, canvas);
+    const QTransform place = layer.GetAttachedLayerTransform();
+    const CDIBPtr where = Transformed(selection ? selection->GetMask() : CDIBPtr(), place, room.size());
+    if (room.isEmpty() || (selection && !where))
         return false;
 
+    DocumentState state = document.GetState();
+    state.canvasSize = room.size();
+    state.layers = {layer};
+    const auto alone = std::make_shared<CEMMultiLayerManager>();
+    alone->SetState(state);
     if (layer.IsImageLayer()) {
-        const CDIBPtr merged = CEMLayerRenderer(document).MergeSubLayer(index, true, true);
+        const CDIBPtr merged = CEMLayerRenderer(alone).MergeSubLayer(0, true, true);
         if (!merged)
             return false;
-        document->SetLayerImage(merged, index, EditTarget::Image, false);
+        alone->SetLayerImage(merged, 0, EditTarget::Image, false);
     }
-    if (const CDIBPtr lifted = layer.GetAttachedLayer()->GetMask(); lifted && where && layer.HasMask()) {
-        const CDIBPtr mask = CDIBFactory::GetInstance()->Clone(layer.GetMask());
-        if (!mask || !IP_CopyMasked(mask, Transformed(lifted, place, canvas), where))
+    if (const CDIBPtr mask = layer.GetAttachedLayer()->GetMask(); mask && where && layer.HasMask()) {
+        const CDIBPtr merged = CDIBFactory::GetInstance()->Clone(layer.GetMask());
+        if (!merged || !IP_CopyMasked(merged, Transformed(mask, place, room.size()), where)
+            || !alone->WriteLayerPatch(0, EditTarget::Mask, merged, {}))
             return false;
-        document->SetLayerImage(mask, index, EditTarget::Mask, false);
     }
-    document->RemoveSubLayer(index);
-    m_picture.RestoreSelection(MakeSelection(where));
+    layer = *alone->GetLayer(0);
+    layer.SetAttachedLayer({});
+    if (room != canvas) {
+        layer.SetTransform(QTransform::fromTranslate(room.x(), room.y()));
+        layer.SetOversized(true);
+        if (!layer.BakeTransform(canvas.size(), document.GetArchiveFolder()))
+            return false;
+    }
+    document.ChangeLayer(index, [&](CEMLayer& merged) { merged = layer; });
+    m_picture.RestoreSelection(MakeSelection(CopyPart(where, canvas.translated(-room.topLeft()))));
     return true;
 }
 

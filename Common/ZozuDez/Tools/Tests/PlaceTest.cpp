@@ -1,3 +1,5 @@
+#include "Common/LayerEngine/BlankPixels.h"
+#include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
@@ -53,6 +55,43 @@ TEST(Move, SelectedPixelsLeaveAHoleAndTakeTheSelectionAlong)
     EXPECT_EQ(test.session.Selection().GetSelection()->GetBounds(), QRect(220, 120, 80, 80));
     test.session.History().Undo();
     EXPECT_TRUE(IP_PixelsEqual(test.Layer(), test.original));
+}
+
+TEST(Move, SelectedPixelsThatHangOverTheEdgeComeBackWithTheirLayer)
+{
+    constexpr QRect Object(300, 100, 80, 80), Rest(50, 50, 200, 250);
+    struct {
+        QPoint moveBefore, way;
+        bool isAdjustment;
+    } const cases[]{{{}, {60, 0}, false}, {{-20, 10}, {-340, -160}, false}, {{-20, 10}, {60, -160}, true}};
+    for (const auto& [moveBefore, way, isAdjustment] : cases) {
+        TestTools test;
+        test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+        const auto move = [&](QPoint by) {
+            test.Drag({340, 140}, QPoint(340, 140) + by);
+            const QImage seen = ToQImage(test.Flattened());
+            test.Key(Qt::Key_Return);
+            EXPECT_EQ(ToQImage(test.Flattened()), seen);
+            return seen;
+        };
+        if (isAdjustment)
+            test.session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+        else
+            test.session.Masks().AddMask(0);
+        test.Document().WriteLayerPatch(
+            isAdjustment, EditTarget::Mask, GetBlankPixels({10, 10}, FormatGray8, Blank::Clear), {340, 120});
+        const QImage whole = ToQImage(test.Flattened());
+        const QImage before = move(moveBefore);
+        test.session.Selection().SetSelection(TestTools::MakeBox(Object, {400, 300}));
+        const int steps = test.Steps();
+        move(way);
+        test.session.Selection().Deselect();
+        EXPECT_EQ(move(-way).copy(Object), before.copy(Object));
+        EXPECT_EQ(move(way - moveBefore).copy(Rest), whole.copy(Rest));
+        while (test.Steps() > steps)
+            test.session.History().Undo();
+        EXPECT_EQ(ToQImage(test.Flattened()), before);
+    }
 }
 
 TEST(Move, AResizedMaskKeepsTheSoftEdgeThatIsSeen)
