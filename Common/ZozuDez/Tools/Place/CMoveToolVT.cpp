@@ -12,12 +12,14 @@
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/CLayerMove.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
+#include "Common/ZozuDez/Session/CPreviewWorker.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
 #include "Common/ZozuDez/Tools/Colours/CDrawingColours.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/ToolPainting.h"
 
+#include <QPointer>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -78,6 +80,34 @@ void CMoveToolVT::FollowDocument()
     m_frame.emplace(*GetView(), CObjectManipulator::Rules{});
     m_frame->SetSize(content.size());
     m_frame->SetTransform(place.translate(m_contentCentre.x(), m_contentCentre.y()));
+}
+
+void CMoveToolVT::FollowSoon()
+{
+    const std::optional<CEMLayer> layer = m_session.Document()->GetSelectedLayer();
+    const auto hasChanged = [&](EditTarget target) {
+        return layer && layer->HasArchive() && layer->GetArchive()->GetChange(target) != ChangedSince::Nothing;
+    };
+    if (m_pMove || (m_frame && m_frame->IsDragging()) || m_session.Selection().HasSelection()
+        || !(hasChanged(EditTarget::Image) || hasChanged(EditTarget::Mask)))
+        return FollowDocument();
+    m_frame.reset();
+    Redraw();
+    const QString folder = m_session.Document()->GetArchiveFolder();
+    m_session.Worker().Request([tool = QPointer(this), layer, folder](CPreviewWorker::Job& job) {
+        const std::optional<LayerContent> whole = layer->GetArchivedContent();
+        const auto archive = whole ? std::make_shared<const CEMLayerArchive>(folder, *whole) : layer->GetArchive();
+        job.Deliver([=] {
+            if (!tool)
+                return;
+            CEMMultiLayerManager& document = *tool->m_session.Document();
+            document.ChangeLayer(document.IndexOfLayer(layer->GetId()), [&](CEMLayer& now) {
+                if (now.GetArchive() == layer->GetArchive() && now.GetContent() == layer->GetContent())
+                    now.SetArchive(archive);
+            });
+            tool->FollowDocument();
+        });
+    });
 }
 
 bool CMoveToolVT::BeginMove()
@@ -157,7 +187,7 @@ void CMoveToolVT::EndMove()
     if (GetView())
         GetView()->ShowSelection(true);
     // Later: often the tool is about to go, and needn't measure anything.
-    QMetaObject::invokeMethod(this, &CMoveToolVT::FollowDocument, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, &CMoveToolVT::FollowSoon, Qt::QueuedConnection);
     Announce();
 }
 

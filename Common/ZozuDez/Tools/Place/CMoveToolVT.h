@@ -23,8 +23,8 @@ public:
     [[nodiscard]] bool HasPendingChange() const override { return bool(m_pMove); }
     void Commit() override;
     void Cancel() override;
-    void OnImageChanged() override { FollowDocument(); }
-    void OnLayerChanged() override { FollowDocument(); }
+    void OnImageChanged() override { FollowSoon(); }
+    void OnLayerChanged() override { FollowSoon(); }
     void Draw(QPainter& painter) override;
     [[nodiscard]] QWidget* CreateOptionBar() override;
 
@@ -36,9 +36,12 @@ private:
         bool operator==(const Measured&) const = default;
     };
 
-    void OnAttached() override { FollowDocument(); }
+    void OnAttached() override { FollowSoon(); }
     void OnDetaching() override { m_frame.reset(); }
     void FollowDocument() override;
+    // The same, once a worker has put together a layer that was painted on since it was moved: that takes a second for
+    // large pictures. Who takes hold of it earlier waits.
+    void FollowSoon();
     void OnFrameMoved() override;
     bool BeginMove();
     void EndMove();

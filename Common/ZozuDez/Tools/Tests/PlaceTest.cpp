@@ -94,6 +94,27 @@ TEST(Move, SelectedPixelsThatHangOverTheEdgeComeBackWithTheirLayer)
     }
 }
 
+TEST(Move, ALayerThatWasPaintedOnIsPutTogetherBesideTheWindow)
+{
+    TestTools test;
+    test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    test.Drag({200, 150}, {150, 120});
+    test.Key(Qt::Key_Return);
+    test.Choose(EditToolId::Brush);
+    test.Document().WriteLayerPatch(0, EditTarget::Image, GetBlankPixels({9, 9}, FormatBGRA32, Blank::White), {5, 5});
+    const auto isWaiting = [&] {
+        return test.Document().GetLayer(0)->GetArchive()->GetChange(EditTarget::Image) != ChangedSince::Nothing;
+    };
+    test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    EXPECT_TRUE(isWaiting());
+    test.Wait();
+    EXPECT_FALSE(isWaiting());
+    test.Drag({100, 75}, {150, 105});
+    test.Key(Qt::Key_Return);
+    EXPECT_EQ(test.At({57, 37}), Qt::white);
+    EXPECT_TRUE(test.IsUntouched({10, 10}) && test.IsUntouched({70, 50}));
+}
+
 TEST(Move, AResizedMaskKeepsTheSoftEdgeThatIsSeen)
 {
     TestTools test;
