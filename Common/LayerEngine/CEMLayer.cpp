@@ -34,8 +34,9 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     const QSize reduced
         = Scaled(size, reduction(transform.m11(), transform.m12()), reduction(transform.m21(), transform.m22()));
     const CDIBPtr source = isMask ? pixels.GetScaled(reduced) : IP_ConvertToAlphaFormat(pixels.GetScaled(reduced));
-    if (transform.isIdentity() && !goesOnBeyondEdges)
-        return CopyPart(source, {{}, canvas});
+    const QPoint way(qRound(transform.dx()), qRound(transform.dy()));
+    if (transform == QTransform::fromTranslate(way.x(), way.y()) && !goesOnBeyondEdges)
+        return CopyPart(source, {-way, canvas});
 
     CTransformParams params;
     params.m_matrix
