@@ -98,7 +98,7 @@ void GroupingListView::mouseReleaseEvent(QMouseEvent* event)
         SetRowSelected(row, !IsSelected(row));
         return;
     }
-    if (GetSelectedCount() > 1)
+    if (m_selection->HasOthers(row))
         SetSelection({row}, row);
     else if (m_editRow == row && GetLabelRect(row).contains(event->pos()))
         m_editor->BeginAfterClick(row);

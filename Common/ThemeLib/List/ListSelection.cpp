@@ -54,10 +54,17 @@ bool ListSelection::SelectItem(int row, bool selected)
 {
     if (!m_layout.Locate(row).IsItem() || !m_rows.Set(row, selected))
         return false;
-    const auto next = [this](int from) { return m_nextTwin.empty() ? from : m_nextTwin[static_cast<size_t>(from)]; };
-    for (int twin = next(row); twin != row; twin = next(twin))
+    for (int twin = NextTwin(row); twin != row; twin = NextTwin(twin))
         m_rows.Set(twin, selected);
     return true;
+}
+
+bool ListSelection::HasOthers(int row) const
+{
+    int places = 1;
+    for (int twin = NextTwin(row); twin != row; twin = NextTwin(twin))
+        ++places;
+    return m_rows.Count() > places;
 }
 
 void ListSelection::Select(int row, bool selected)

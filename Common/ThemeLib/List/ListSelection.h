@@ -23,6 +23,7 @@ public:
     void SetTwinRows(std::vector<int> next) { m_nextTwin = std::move(next); }
 
     [[nodiscard]] const RowSelection& Rows() const { return m_rows; }
+    [[nodiscard]] bool HasOthers(int row) const; // selected items; its twins are the same one
     void Select(int row, bool selected);
     void SelectRange(int from, int to, bool selected = true);
     void Set(const std::vector<int>& rows, int focusRow);
@@ -45,6 +46,10 @@ Q_SIGNALS:
     void FocusMoved(int before, int row);
 
 private:
+    [[nodiscard]] int NextTwin(int row) const
+    {
+        return m_nextTwin.empty() ? row : m_nextTwin[static_cast<size_t>(row)];
+    }
     bool SelectItem(int row, bool selected); // with its twins; false: nothing changed
     void Announce();
 

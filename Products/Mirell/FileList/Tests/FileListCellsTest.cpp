@@ -194,6 +194,26 @@ TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
 }
 
+TEST_F(FileListCells, ASlowSecondClickRenamesAPictureWithTwoKeywords)
+{
+    CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
+    const CDirRefTable red({m_files.GetEntry(3)});
+    for (const QString& name : {u"Boat"_s, u"Sea"_s}) {
+        CDBKeywordRec keyword;
+        ASSERT_TRUE(keywords.AddKeyword(0, name, keyword) && keywords.AssignKeywords({keyword.KW_ID}, red));
+    }
+    GroupBy(MDSF_DB_KEYWORDS, 4);
+    const int row = int(m_window.Rows().indexOf(u"red.jpg"_s));
+    const auto click = [&] {
+        const QRect cell = m_list.GetRowRect(row);
+        QTest::mouseClick(m_list.viewport(), Qt::LeftButton, {}, QPoint(cell.center().x(), cell.bottom() - 14));
+    };
+    click();
+    ASSERT_EQ(m_list.GetSelectedCount(), 2);
+    click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_list.GetEditedRow() == row; }));
+}
+
 TEST_F(FileListCells, AColumnOfKeywordsFollowsTheCatalog)
 {
     m_window.Run(Cmd::ShowDetails);
