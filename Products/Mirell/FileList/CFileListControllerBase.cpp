@@ -190,8 +190,7 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.anchor = GetEntry(saved.anchorRow);
     if (saved.focused) {
         const ListLayout& layout = m_list->Layout();
-        const std::vector<int> rows = m_list->GetSelectedRows();
-        saved.nextRow = saved.focusRow - int(std::ranges::lower_bound(rows, saved.focusRow) - rows.begin());
+        saved.nextRow = ListLayout(layout).DeleteRows(m_list->GetSelectedRows()).PlaceOf(saved.focusRow);
         const auto unselected = [&](int direction) {
             int row = saved.focusRow + direction;
             while (row >= 0 && row < m_list->RowCount() && (m_list->IsSelected(row) || !layout.Locate(row).IsItem()))

@@ -194,6 +194,23 @@ TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
 }
 
+TEST_F(FileListCells, WhoDeletesAPictureStaysWithItsKeywordAlsoWhenSmallGroupsGoWithIt)
+{
+    CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
+    const CDirRefTable blue({m_files.GetEntry(1)}), green({m_files.GetEntry(2)});
+    const std::pair<QString, CDirRefTable> groups[]
+        = {{u"Boat"_s, blue}, {u"Sea"_s, blue}, {u"Ship"_s, blue}, {u"Town"_s, green}, {u"Tree"_s, green}};
+    for (const auto& [name, pictures] : groups) {
+        CDBKeywordRec keyword;
+        ASSERT_TRUE(keywords.AddKeyword(0, name, keyword) && keywords.AssignKeywords({keyword.KW_ID}, pictures));
+    }
+    GroupBy(MDSF_DB_KEYWORDS, 7);
+    m_list.SelectOnly(int(m_window.Rows().lastIndexOf(u"blue.jpg"_s)));
+    m_window.m_filter.OnDirEntriesDeleted(blue);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Selected() == QStringList(u"green.jpg"_s); }));
+    EXPECT_EQ(m_window.Rows().value(m_list.GetFocusRow() - 1), u"Town") << "which came next";
+}
+
 TEST_F(FileListCells, ASlowSecondClickRenamesAPictureWithTwoKeywords)
 {
     CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
