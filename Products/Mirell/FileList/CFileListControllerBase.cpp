@@ -638,7 +638,7 @@ void CFileListControllerBase::CheckLoaded()
         const auto thumbnail = m_thumbnails.Lookup(entry, box);
         return thumbnail && thumbnail->isFinal;
     };
-    if (!std::all_of(m_visible->entries.begin(), m_visible->entries.end(), isLoaded))
+    if (HasThumbnails() && !std::all_of(m_visible->entries.begin(), m_visible->entries.end(), isLoaded))
         return;
     m_isLoading = false;
     Q_EMIT ThumbnailsLoaded();

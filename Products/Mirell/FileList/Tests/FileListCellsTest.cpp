@@ -231,6 +231,14 @@ TEST_F(FileListCells, ASlowSecondClickRenamesAPictureWithTwoKeywords)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_list.GetEditedRow() == row; }));
 }
 
+TEST_F(FileListCells, TheScanDoesNotWaitForThumbnailsThatNobodySees)
+{
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_files.IsLoading(); }));
+    m_files.RedrawEntries(m_files.GetEntries(), IFileList::Picture::Changed);
+    m_window.Run(Cmd::ShowDetails);
+    EXPECT_FALSE(m_files.IsLoading());
+}
+
 TEST_F(FileListCells, AColumnOfKeywordsFollowsTheCatalog)
 {
     m_window.Run(Cmd::ShowDetails);
