@@ -119,15 +119,18 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
 
 void CORVKeyboardCustomize::AddCommands()
 {
+    const auto listed = m_actions.GetMenuCommands(m_menu);
+    // Also of those that can't be used just now: later the same keys would have two users.
+    for (const QAction* action : m_actions.findChildren<QAction*>(Qt::FindDirectChildrenOnly))
+        m_keys[action->data().toInt()] = action->shortcuts();
     QHash<QString, QTreeWidgetItem*> menus;
-    for (const auto& [id, menu] : m_actions.GetMenuCommands(m_menu)) {
+    for (const auto& [id, menu] : listed) {
         QTreeWidgetItem*& heading = menus[menu];
         if (!heading)
             heading = AddHeading(menu);
         auto* item = new QTreeWidgetItem(heading, {CommandName(id)});
         item->setData(0, CommandRole, id);
         item->setIcon(0, IconInList(m_actions, id));
-        m_keys[id] = m_actions.Get(id)->shortcuts();
         ShowKeys(item);
     }
 }

@@ -15,10 +15,12 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QKeySequenceEdit>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QTest>
+#include <QTreeWidget>
 
 #include <gmock/gmock.h>
 
@@ -372,6 +374,22 @@ TEST(Frame, ACommandThatGetsItsUsualKeysBackTakesThemFromOthers)
     (*std::ranges::find(buttons, orv::Str(119007, "Reset all keys"), &QPushButton::text))->click();
     page.Apply();
     EXPECT_EQ(kept, QKeySequence());
+}
+
+TEST(Frame, KeysOfACommandThatIsAwayJustNowAreTakenFromIt)
+{
+    SampleFrame frame;
+    constexpr int away = Cmd::Copy; // nobody takes it
+    frame.Actions().SetShortcuts(away, {QKeySequence("Ctrl+4"), QKeySequence("Ctrl+5")});
+    CORVKeyboardCustomize page(frame.Actions(), 2);
+    auto* const list = page.findChild<QTreeWidget*>();
+    list->setCurrentItem(list->findItems(CommandName(Cmd::SelectAll), Qt::MatchRecursive).value(0));
+    QTest::keyClick(page.findChild<QKeySequenceEdit*>(), Qt::Key_4, Qt::ControlModifier);
+    const auto buttons = page.findChildren<QPushButton*>();
+    (*std::ranges::find(buttons, orv::Str(119001, "Assign"), &QPushButton::text))->click();
+    page.Apply();
+    EXPECT_EQ(frame.Actions().Get(away)->shortcuts(), QList{QKeySequence("Ctrl+5")});
+    EXPECT_EQ(frame.Actions().FindUser(QKeySequence("Ctrl+4")), frame.Actions().Get(Cmd::SelectAll));
 }
 
 TEST(Frame, ManyPanesAllBecomeTabsAlsoBelow)
