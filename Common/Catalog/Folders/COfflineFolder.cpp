@@ -80,7 +80,7 @@ QString COfflineFolder::FindVolumeName(const IDirEntry& entry)
 {
     const QString volume = SplitPath(entry).first, label = volume.section(s_unmounted, 0, -2).trimmed();
     CFolderRoots* const roots = entry.GetDataManager()->GetFolderRoots();
-    return label.isEmpty() && roots ? orv::GetFileNamePart(roots->GetRoot(GetRootID(volume)).SYS_PATH) : label;
+    return label.isEmpty() && roots ? orv::GetFileNamePart(roots->GetRoot(GetRootID(volume)).NAME) : label;
 }
 
 QString COfflineFolder::FindMountedPath(const IDirEntry& entry)

@@ -10,7 +10,8 @@ using Rec = CDBFolderRootRec;
 CDBFolderRootRec MakeFolderRoot(const orv::Volume& volume)
 {
     CDBFolderRootRec root;
-    root.NAME = root.SYS_PATH = orv::ToRootName(volume);
+    root.NAME = orv::ToRootName(volume);
+    root.SYS_PATH = volume.mountPoint;
     root.DISC_ID = volume.discId;
     root.ROOT_TYPE = orv::ToRootTypeText(volume.type);
     root.VOL_NAME = volume.label;

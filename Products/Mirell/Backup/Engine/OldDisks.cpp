@@ -12,18 +12,19 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // A disk that comes and goes isn't looked for on the system's own.
-bool IsOfGuests(const QString& mountPoint)
+bool IsGuest(const CDBFolderRootRec& disk)
 {
-    return std::ranges::any_of(std::array{u"/media"_s, u"/run/media"_s, u"/mnt"_s},
-        [&](const QString& folder) { return orv::IsBelowFolder(mountPoint, folder); });
+    return disk.ROOT_TYPE == "Remote"_L1
+        || std::ranges::any_of(std::array{u"/media"_s, u"/run/media"_s, u"/mnt"_s},
+            [&](const QString& folder) { return orv::IsBelowFolder(disk.SYS_PATH, folder); });
 }
 
-QString ProposePlace(const QString& lastPlace)
+QString ProposePlace(const CDBFolderRootRec& disk)
 {
     for (const orv::Volume& volume : orv::GetVolumes())
-        if (volume.mountPoint == lastPlace)
-            return lastPlace;
-    return lastPlace.startsWith(u'/') && !IsOfGuests(lastPlace) ? lastPlace : QString();
+        if (volume.mountPoint == disk.SYS_PATH)
+            return disk.SYS_PATH;
+    return disk.SYS_PATH.startsWith(u'/') && !IsGuest(disk) ? disk.SYS_PATH : QString();
 }
 
 } // namespace
@@ -38,8 +39,7 @@ std::vector<OldDisk> FindOldDisks(const std::vector<CDBFolderRootRec>& roots, co
     std::vector<OldDisk> disks;
     for (const CDBFolderRootRec& root : roots)
         if (std::ranges::find(known, root.GetDBRootPath()) == known.end())
-            disks.push_back(
-                {root.FOLD_RT_ID, root.GetDBRootPath(), root.VOL_NAME, root.SYS_PATH, ProposePlace(root.SYS_PATH)});
+            disks.push_back({root.FOLD_RT_ID, root.GetDBRootPath(), root.VOL_NAME, root.SYS_PATH, ProposePlace(root)});
     return disks;
 }
 

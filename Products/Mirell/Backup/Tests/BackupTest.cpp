@@ -1,5 +1,6 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Products/Mirell/Backup/Reminder.h"
@@ -226,15 +227,20 @@ TEST_F(BackupFixture, ADiskThatIsMountedInTheFolderIsSavedAndStaysSavedWhileItIs
     };
     EXPECT_TRUE(isSaved(false));
     const int64_t id = data->GetEntryForPath(disk.filePath(u"b.jpg"_s))->GetAssetID(LoadMode::Catalog);
-    CDBFolderRootRec root = data->GetFolderRoots()->GetRoot(data->GetFolderRoots()->FindRootOf(id));
-    root.DISC_ID = u"of a disk that isn't here"_s;
-    ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::EditFolderRoot, root));
-    EXPECT_TRUE(isSaved(true)) << "it would count as deleted";
+    orv::Volume away{.mountPoint = orv::FindMountPoint(disk.path()), .source = u"nas:/photos"_s, .discId = u"4711"_s};
+    for (const orv::VolumeType type : {orv::VolumeType::Local, orv::VolumeType::Remote}) {
+        away.type = type;
+        CDBFolderRootRec root = MakeFolderRoot(away);
+        root.FOLD_RT_ID = data->GetFolderRoots()->FindRootOf(id);
+        root.TS = data->GetFolderRoots()->GetRoot(root.FOLD_RT_ID).TS;
+        ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::EditFolderRoot, root));
+        EXPECT_TRUE(isSaved(true)) << "it would count as deleted";
 
-    CBackupInfo other = MakeInfo();
-    other.rootFolderPath = info.rootFolderPath;
-    const BackupReport first = CBackup(*data->GetDatabase(), other, 0).Run({});
-    EXPECT_TRUE(first.notSaved.join(u'\n').contains(disk.filePath(u"b.jpg"_s))) << "it would lack without a word";
+        CBackupInfo other = MakeInfo();
+        other.rootFolderPath = info.rootFolderPath;
+        const BackupReport first = CBackup(*data->GetDatabase(), other, 0).Run({});
+        EXPECT_TRUE(first.notSaved.join(u'\n').contains(disk.filePath(u"b.jpg"_s))) << "it would lack without a word";
+    }
 }
 
 TEST_F(BackupFixture, ACatalogThatWentBackGoesOnFromThatDay)
