@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QTextBlock>
+#include <QToolTip>
 
 using namespace Qt::StringLiterals;
 
@@ -76,6 +77,12 @@ void CPropsTextEdit::SelectForReplacing()
     m_staysSelected = true;
 }
 
+void CPropsTextEdit::SetRefused(const QString& letters, const QString& why)
+{
+    m_refused = letters;
+    m_whyRefused = why;
+}
+
 void CPropsTextEdit::FitHeight()
 {
     setFixedHeight(sizeHint().height());
@@ -131,15 +138,19 @@ void CPropsTextEdit::keyPressEvent(QKeyEvent* event)
     const bool isLine = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isTooLong = m_maxLength && !event->text().isEmpty() && event->text().at(0).isPrint()
         && document()->characterCount() > m_maxLength && !textCursor().hasSelection();
-    if ((isLine && !m_multiLine) || isTooLong || (!event->text().isEmpty() && m_refused.contains(event->text().at(0))))
+    if ((isLine && !m_multiLine) || isTooLong)
         return;
+    if (!event->text().isEmpty() && m_refused.contains(event->text().at(0)))
+        return QToolTip::showText(viewport()->mapToGlobal(cursorRect().bottomLeft()), m_whyRefused, this);
     QPlainTextEdit::keyPressEvent(event);
 }
 
 void CPropsTextEdit::insertFromMimeData(const QMimeData* source)
 {
     QString text = source->text();
-    text.removeIf([this](QChar letter) { return m_refused.contains(letter); });
+    for (QChar& letter : text)
+        if (m_refused.contains(letter))
+            letter = u'_';
     if (!m_multiLine)
         text.replace(u'\n', u' ');
     if (m_maxLength)

@@ -14,9 +14,10 @@ public:
     void SetTextQuietly(const QString& text);                                          // without textChanged
     void SelectForReplacing(); // it stays so after one click: the mouse may have brought the keyboard
     void SetMultiLine(bool multiLine) { m_multiLine = multiLine; }
-    void ShowField() { m_isField = true; }                           // it always looks like one
-    void SetRefused(const QString& letters) { m_refused = letters; } // can be neither typed nor pasted
-    void SetMaxLength(int letters) { m_maxLength = letters; }        // 0: no limit
+    void ShowField() { m_isField = true; } // it always looks like one
+    // Who types one of these is told why it doesn't come. Pasted ones become "_".
+    void SetRefused(const QString& letters, const QString& why);
+    void SetMaxLength(int letters) { m_maxLength = letters; } // 0: no limit
 
     [[nodiscard]] QSize sizeHint() const override;
     [[nodiscard]] QSize minimumSizeHint() const override { return sizeHint(); }
@@ -36,6 +37,6 @@ private:
     [[nodiscard]] int CountLines() const;
 
     bool m_multiLine = false, m_isField = false, m_staysSelected = false;
-    QString m_refused;
+    QString m_refused, m_whyRefused;
     int m_maxLength = 0;
 };

@@ -254,7 +254,7 @@ public:
         : CPropsControl(tag, m_edit = new CMultiValueRichEditCtrl, parent)
     {
         if (tag == MDSF_DB_KEYWORDS)
-            m_edit->SetRefused(uR"("*/:>?\|)"_s); // "<" stands between a keyword and its parent
+            m_edit->SetRefused(uR"("*/:>?\|)"_s, Str(59163, "A keyword can't contain")); // "<" stands before its parent
         else
             AddListButton();
         connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });

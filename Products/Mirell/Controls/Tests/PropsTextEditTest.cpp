@@ -1,8 +1,11 @@
 #include "Products/Mirell/Controls/CPropsTextEdit.h"
 
-#include <QCoreApplication>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QScreen>
+#include <QTest>
 #include <QTextBlock>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
@@ -38,4 +41,17 @@ TEST(PropsTextEdit, ShowsEachPlaceholderAtOnce)
         EXPECT_NE(now, before) << placeholder;
         before = now;
     }
+}
+
+TEST(PropsTextEdit, TellsWhyALetterDoesNotCome)
+{
+    CPropsTextEdit edit;
+    edit.SetRefused(QStringLiteral(">"), QStringLiteral("Not in keywords"));
+    edit.show();
+    QTest::keyClicks(&edit, "Nature>Sea");
+    EXPECT_EQ(edit.toPlainText(), "NatureSea");
+    EXPECT_EQ(QToolTip::text(), "Not in keywords");
+    QGuiApplication::clipboard()->setText(QStringLiteral(", Town>Square"));
+    edit.paste();
+    EXPECT_EQ(edit.toPlainText(), "NatureSea, Town_Square") << "as lists of keywords that are read from files";
 }
