@@ -44,4 +44,18 @@ int CMetaBlobs::Send(uint32_t kinds, const BlobSink& sink) const
     return ORV_OK;
 }
 
+std::vector<uint8_t> UprightExif(std::vector<uint8_t> bytes)
+{
+    if (bytes.size() < 12)
+        return {};
+    const size_t start = 4 + (size_t(bytes[0]) << 24 | size_t(bytes[1]) << 16 | size_t(bytes[2]) << 8 | bytes[3]);
+    if (start >= bytes.size())
+        return {};
+    bytes.erase(bytes.begin(), bytes.begin() + ptrdiff_t(start));
+    const ExifEdit upright{0, 274, 3, 1, {1, 0}};
+    if (CMetaBlobs({{ORV_BLOB_EXIF, bytes}}).Orientation() != 1)
+        (void)EditExifBlock(bytes, {upright});
+    return bytes;
+}
+
 } // namespace orv

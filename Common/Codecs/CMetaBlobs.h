@@ -33,4 +33,8 @@ private:
 constexpr uint32_t AllPictureBlobs
     = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC | 1U << ORV_BLOB_TEXT;
 
+// The Exif item of a HEIC or JPEG XL file: it starts with the distance to its TIFF structure. The libraries turn such
+// pictures, so they mustn't be turned again.
+[[nodiscard]] std::vector<uint8_t> UprightExif(std::vector<uint8_t> item);
+
 } // namespace orv

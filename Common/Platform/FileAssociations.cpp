@@ -73,7 +73,7 @@ QList<QByteArray> TakeOthers(QList<QByteArray>& lines, const QString& mimeType, 
 const QStringList& GetPictureTypes()
 {
     static const QStringList types{u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s,
-        u"image/webp"_s, u"image/heif"_s};
+        u"image/webp"_s, u"image/heif"_s, u"image/avif"_s, u"image/jxl"_s};
     return types;
 }
 

@@ -46,21 +46,6 @@ std::vector<uint8_t> ReadBlock(const heif_image_handle* image, heif_item_id id)
     return bytes;
 }
 
-// EXIF starts with the distance to its TIFF structure. The picture comes upright, so it mustn't be turned again.
-std::vector<uint8_t> ExifOf(std::vector<uint8_t> bytes)
-{
-    if (bytes.size() < 12)
-        return {};
-    const size_t start = 4 + (size_t(bytes[0]) << 24 | size_t(bytes[1]) << 16 | size_t(bytes[2]) << 8 | bytes[3]);
-    if (start >= bytes.size())
-        return {};
-    bytes.erase(bytes.begin(), bytes.begin() + ptrdiff_t(start));
-    const ExifEdit upright{0, 274, 3, 1, {1, 0}};
-    if (CMetaBlobs({{ORV_BLOB_EXIF, bytes}}).Orientation() != 1)
-        (void)EditExifBlock(bytes, {upright});
-    return bytes;
-}
-
 CMetaBlobs ReadBlobs(const heif_image_handle* image)
 {
     std::vector<MetaBlock> blocks;
@@ -70,7 +55,7 @@ CMetaBlobs ReadBlobs(const heif_image_handle* image)
         const char* type = heif_image_handle_get_metadata_type(image, id);
         const char* content = heif_image_handle_get_metadata_content_type(image, id);
         if (type && std::strcmp(type, "Exif") == 0)
-            blocks.push_back({ORV_BLOB_EXIF, ExifOf(ReadBlock(image, id))});
+            blocks.push_back({ORV_BLOB_EXIF, UprightExif(ReadBlock(image, id))});
         else if (content && std::strcmp(content, "application/rdf+xml") == 0)
             blocks.push_back({ORV_BLOB_XMP, ReadBlock(image, id)});
     }

@@ -69,6 +69,8 @@ protected:
         if (name.endsWith(u".heic"_s)) {
             arguments += {u"-q"_s, u"90"_s, u"-o"_s, path};
             QProcess::execute(u"heif-enc"_s, arguments);
+        } else if (name.endsWith(u".jxl"_s)) {
+            QProcess::execute(u"ffmpeg"_s, {u"-loglevel"_s, u"error"_s, u"-y"_s, u"-i"_s, arguments[0], path});
         } else {
             arguments += options;
             QProcess::execute(
@@ -116,6 +118,7 @@ TEST_F(Pictures, EveryFormatShowsTheSamePicture)
         {u"cmyk.psd"_s, {u"-colorspace"_s, u"CMYK"_s}, "PSD"},
         {u"a.ico"_s, {}, "ICO"},
         {u"a.heic"_s, {}, "HEIC"},
+        {u"a.jxl"_s, {}, "JXL"},
         {u"a.ppm"_s, {}, "PPM"},
         {u"deep.ppm"_s, {u"-depth"_s, u"16"_s}, "PPM"},
         {u"text.ppm"_s, {u"-compress"_s, u"None"_s}, "PPM"},
@@ -188,10 +191,24 @@ TEST_F(Pictures, StandUprightHoweverTheCameraWasHeld)
     }
 }
 
+// The file's pixels lie on their side. Its metadata stand behind them, and EXIF is packed.
+TEST_F(Pictures, BringAllThatAJpegXlFileHolds)
+{
+    Image image(u"turned.jxl"_s);
+    EXPECT_EQ(CornersOf(Decoded(image)), "3012");
+    EXPECT_EQ(QSize(image.GetNativeWidth(), image.GetNativeHeight()), QSize(64, 96));
+    EXPECT_EQ(image.GetBitsPerPixel(), 48);
+    EXPECT_FALSE(image.GetEmbeddedColorProfile().isEmpty());
+    const PictureSummary summary = SummariseMetadata(image.GetMetadataList()->Split());
+    EXPECT_EQ(summary.cameraMake, u"Mirell"_s);
+    EXPECT_EQ(summary.orientation, 1);
+    EXPECT_TRUE(image.GetMetadataList()->HasKind(MetadataKind::Xmp));
+}
+
 TEST_F(Pictures, ShowTheirReadablePartWhenTheyAreCut)
 {
-    for (const char* name : {"cut.jpg", "cut.png", "cut.tif", "cut.bmp", "cut.gif", "cut.webp", "cut.heic", "cut.psd",
-             "cut.jp2", "cut.ico", "cut.ppm", "cut.tga"}) {
+    for (const char* name : {"cut.jpg", "cut.png", "cut.tif", "cut.bmp", "cut.gif", "cut.webp", "cut.heic", "cut.jxl",
+             "cut.psd", "cut.jp2", "cut.ico", "cut.ppm", "cut.tga"}) {
         SCOPED_TRACE(name);
         const QByteArray whole = Read(Make(QString::fromLatin1(name)));
         for (int tenth = 0; tenth < 6; ++tenth) {

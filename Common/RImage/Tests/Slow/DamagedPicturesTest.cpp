@@ -39,6 +39,8 @@ protected:
         const QString path = Path(name);
         if (name.endsWith(u".heic"_s))
             QProcess::execute(u"heif-enc"_s, {Path(u"source.png"_s), u"-o"_s, path});
+        else if (name.endsWith(u".jxl"_s))
+            QProcess::execute(u"ffmpeg"_s, {u"-loglevel"_s, u"error"_s, u"-y"_s, u"-i"_s, Path(u"source.png"_s), path});
         else
             QProcess::execute(u"convert"_s, {Path(u"source.png"_s), path});
         QFile file(path);
@@ -64,7 +66,8 @@ protected:
 
 TEST_F(DamagedPictures, NeverHoldAnybodyUp)
 {
-    for (const char* format : {"jpg", "png", "tif", "bmp", "gif", "webp", "heic", "jp2", "psd", "ico", "ppm", "tga"}) {
+    for (const char* format :
+        {"jpg", "png", "tif", "bmp", "gif", "webp", "heic", "jxl", "jp2", "psd", "ico", "ppm", "tga"}) {
         const QString name = u"picture."_s + QString::fromLatin1(format);
         const QByteArray whole = MakeFile(name);
         ASSERT_GT(whole.size(), 100) << format;
