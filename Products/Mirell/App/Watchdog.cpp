@@ -65,8 +65,9 @@ void Watchdog::Watch(std::stop_token stop)
         const auto busy = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - asked);
 
         QByteArray trace;
-        const std::unique_ptr<char*, decltype(&free)> names(backtrace_symbols(s_frames, s_frameCount), free);
-        for (int i = 2; names && i < s_frameCount; ++i) // without the handler
+        const int frames = s_frameCount; // on a busy machine the signal may arrive only now
+        const std::unique_ptr<char*, decltype(&free)> names(backtrace_symbols(s_frames, frames), free);
+        for (int i = 2; names && i < frames; ++i) // without the handler
             trace += QByteArray("\n    ") + names.get()[i];
         qCWarning(logWatchdog, "the window thread was busy for %d ms, %d of them computing, in%s",
             static_cast<int>(busy.count()), static_cast<int>((GetProcessorTime(m_watched) - usedBefore).count()),
