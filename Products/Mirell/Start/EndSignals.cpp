@@ -48,16 +48,16 @@ void EndInOrderOnSignals(std::function<void()> end, std::function<void()> before
     auto* notifier = new QSocketNotifier(s_pipe[0], QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [end = std::move(end), before = std::move(before)] {
         for (char bytes[16]; read(s_pipe[0], bytes, sizeof bytes) > 0;) { }
-        before();
         EndSoonDespiteSilentDisks();
-        DismissDialogsThen(end);
+        DismissDialogsThen(end, before);
     });
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})
         std::signal(signal, [](int) { static_cast<void>(write(s_pipe[1], "", 1)); });
 }
 
-void DismissDialogsThen(const std::function<void()>& then)
+void DismissDialogsThen(const std::function<void()>& then, const std::function<void()>& before)
 {
+    before();
     QWidget* const menu = QApplication::activePopupWidget();
     QWidget* const open = menu ? menu : QApplication::activeModalWidget();
     s_dismisses = open || CMirellGenericProgress::IsAnyWaiting();
@@ -66,7 +66,7 @@ void DismissDialogsThen(const std::function<void()>& then)
     if (open)
         open->close();
     // Otherwise the work is short, perhaps a save. When it takes longer, its progress is seen and can be cancelled.
-    QTimer::singleShot(10ms, qApp, [then] { DismissDialogsThen(then); });
+    QTimer::singleShot(10ms, qApp, [=] { DismissDialogsThen(then, before); });
 }
 
 bool AreDialogsDismissed()

@@ -5,13 +5,14 @@
 #include <functional>
 
 // `end` is called on the user-interface thread after SIGTERM, SIGINT or SIGHUP, when no dialog is open any more; and
-// `before` that, while all that waits for an answer is still there. When a silent disk holds the program for 10
-// seconds, it ends as without a display.
+// `before` as below. When a silent disk holds the program for 10 seconds, it ends as without a display.
 void EndInOrderOnSignals(
     std::function<void()> end, std::function<void()> before = [] {});
 
-// Cancels menus and questions first: a window must not go while one of its commands still waits for an answer.
-void DismissDialogsThen(const std::function<void()>& then);
+// Cancels menus and questions first: a window must not go while one of its commands still waits for an answer. `before`
+// comes each time that one is cancelled, and once more at the end: what was asked may have begun its work meanwhile.
+void DismissDialogsThen(
+    const std::function<void()>& then, const std::function<void()>& before = [] {});
 
 // While that goes on: a command that asks until it is answered has to give up now.
 [[nodiscard]] bool AreDialogsDismissed();

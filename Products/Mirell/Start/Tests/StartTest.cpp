@@ -1,10 +1,14 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Tests/SilentDisk.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "Products/Mirell/Start/StartRequest.h"
 
+#include <QDialog>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -110,6 +114,17 @@ public:
 int StartCopy(const QByteArray& argument)
 {
     return Instance().Begin(Line(argument), [](auto) {}) ? TookPlace : HandedIn;
+}
+
+TEST(EndSignals, WorkIsNotedThatBeginsWhenItsDialogIsClosed)
+{
+    bool hasBegun = false, isNoted = false, hasEnded = false;
+    QDialog import;
+    QTimer::singleShot(0, [&] { DismissDialogsThen([&] { hasEnded = true; }, [&] { isNoted = hasBegun; }); });
+    import.exec();
+    hasBegun = true;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
+    EXPECT_TRUE(isNoted);
 }
 
 TEST(SingleInstance, LaterStartsHandTheirLineOver)
