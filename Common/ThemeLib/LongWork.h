@@ -15,3 +15,8 @@ protected:
 };
 
 [[nodiscard]] QStringList FindWorkInHand(); // of all windows
+
+// Of any program, until the main one has told of it.
+void NoteCutOffWork(const QStringList& works);
+[[nodiscard]] QStringList GetCutOffWork();
+void ForgetCutOffWork(const QStringList& works);

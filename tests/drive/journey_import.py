@@ -205,17 +205,36 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert set(sums(small)) <= set(wanted)
 
     # The session ends amid an import: the next start says so, before anybody wipes the card.
-    rest = desktop.home / "Rest"
+    trip, rest = desktop.home / "Trip", desktop.home / "Rest"
+    trip.mkdir()
     rest.mkdir()
-    open_import(program, desktop.home / "Card")
+    picture = make_pictures(desktop.folder, 1, size="90x60")[0].read_bytes()
+    for number in range(2000):  # so many small ones take long on any machine
+        (trip / f"{number}.JPG").write_bytes(picture + str(number).encode())
+    open_import(program, trip)
     program.click("Choose a folder")
     type_folder(program, rest)
     program.keys("Return")
     with program.stopped_when(lambda: any(rest.iterdir()), "the first pictures"):
         program.process.terminate()
     program.close()
-    assert len(sums(rest)) < 40
+    assert len(list(rest.iterdir())) < 2000
+    cut_off = "Import from Trip: this wasn't finished when the last session ended. Do it again."
+    for _ in range(2):  # again, as nobody could read it yet
+        program = desktop.start("MirellDesk", pictures)
+        program.find(cut_off)
+        program.close()
+
+    # So it does of one that was killed.
     program = desktop.start("MirellDesk", pictures)
-    program.find("Import from Card: this wasn't finished when the last session ended. Do it again.")
+    program.wait_idle()
+    open_import(program, trip)
+    program.keys("Return")
+    program.click("Pause")
+    wait_for(lambda: "Import from Trip" not in desktop.run(desktop.build / "bin/regedit", "list"), "the first one to be read")
+    wait_for(next(desktop.home.rglob("MirellDesk.running")).read_text, "the second one to be noted")
+    program.kill()
+    program = desktop.start("MirellDesk", pictures)
+    program.find(cut_off)
     program.close()
     subprocess.run(["umount", "--lazy", card, small], check=True)  # so that their folders can go

@@ -68,7 +68,6 @@ namespace {
 
 // Below the program's settings; 1 while a copy runs.
 constexpr QLatin1StringView s_crashFlag{"CrashDetected"};
-constexpr QLatin1StringView s_cutOffWork{"CutOffWork"}; // which the next start tells of
 
 orv::RegKey SettingsKey()
 {
@@ -81,14 +80,10 @@ QString MarkOfRun()
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
 }
 
-void NoteCutOffWork(const QStringList& works)
+void MarkRun(const QStringList& workInHand)
 {
-    // The display may go after a signal, and the last start may have had no window to tell of it.
-    QStringList names = SettingsKey().GetString(s_cutOffWork, {}).split(u", "_s, Qt::SkipEmptyParts) + works;
-    names.removeAll(QString());
-    names.removeDuplicates();
-    if (!names.isEmpty())
-        SettingsKey().SetString(s_cutOffWork, names.join(u", "_s));
+    if (const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly))
+        (*mark)->write(workInHand.join(u'\n').toUtf8());
 }
 
 // The last that is written. Without it, the next start takes this run for a crashed one.
@@ -298,13 +293,22 @@ void CMirellApp::NoteCrashOfLastRun()
 {
     const orv::RegKey settings = SettingsKey();
     // Nothing is cleaned up: the catalog repairs its own files when it is opened.
+    const QString workInHand = QString::fromUtf8(orv::ReadWholeFile(MarkOfRun()).value_or(QByteArray()));
     const bool wasLeft = orv::DeleteFile(MarkOfRun()).has_value(); // not in a home that can't be written
-    if (wasLeft && settings.GetDWORD(s_crashFlag, 0) != 0)
+    if (wasLeft && settings.GetDWORD(s_crashFlag, 0) != 0) {
         Say(Str(59002, "MirellDesk wasn't closed properly last time."));
+        NoteCutOffWork(workInHand.split(u'\n'));
+    }
     settings.SetDWORD(s_crashFlag, 1);
-    [[maybe_unused]] const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly);
+    MarkRun({});
+    auto* const look = new QTimer(this); // whoever is killed can't say any more what was in hand
+    look->callOnTimeout([marked = QStringList()]() mutable {
+        if (const QStringList works = FindWorkInHand(); works != marked)
+            MarkRun(marked = works);
+    });
+    look->start(5s);
 
-    m_cutOffWork = settings.GetString(s_cutOffWork, {});
+    m_cutOffWork = GetCutOffWork();
     TellOfCutOffWork();
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
         Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));
@@ -321,9 +325,14 @@ void CMirellApp::TellOfCutOffWork()
     CModeFrameWnd* const frame = m_cutOffWork.isEmpty() ? nullptr : GetFrontFrame();
     if (!frame)
         return;
-    SettingsKey().DeleteValue(s_cutOffWork);
-    new CNoticeBar(frame,
-        Str(59020, "%1: this wasn't finished when the last session").arg(std::exchange(m_cutOffWork, QString())));
+    const QStringList works = std::exchange(m_cutOffWork, {});
+    const QPointer bar
+        = new CNoticeBar(frame, Str(59020, "%1: this wasn't finished when the last session").arg(works.join(u", "_s)));
+    // Whose session soon ends again, or who looks at a full screen, hasn't read it.
+    QTimer::singleShot(10s, frame, [works, bar] {
+        if (!bar || bar->isVisible())
+            ForgetCutOffWork(works);
+    });
 }
 
 void CMirellApp::Say(const QString& sentence)
