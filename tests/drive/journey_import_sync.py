@@ -1,6 +1,7 @@
 """A folder is kept in step with a copy, by hand and by a timer; a lost disk, names and copies that differ harm nothing."""
 import os
 import shlex
+import signal
 import subprocess
 import sys
 
@@ -99,6 +100,17 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     run.keys("Return")
     wait_for(lambda: not any("/orv-sync" in command_line(process) for process in desktop.processes()), "the end of the run")
     assert other.read_bytes().endswith(b"there")
+
+    # The session ends before anybody answers: the next one says so.
+    program.menu("Tools", "Synchronise folders", "Trip to disk 100%")
+    run = desktop.started_by(program, "orv-sync")
+    run.find("Replace")
+    for process in desktop.processes():
+        if "/orv-sync" in command_line(process):
+            os.kill(process, signal.SIGTERM)
+    program.close()
+    program = desktop.start("MirellDesk", pictures)
+    program.find("Trip to disk 100%: this wasn't finished when the last session ended. Do it again.")
 
     # One also sees what couldn't be copied.
     (copy / "IMG_004.jpg").unlink()

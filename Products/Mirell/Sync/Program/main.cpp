@@ -11,6 +11,7 @@
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/Format.h"
@@ -130,6 +131,7 @@ public:
     bool Run(orv::CNamedMutex& running)
     {
         CSyncLog log(m_settings.writesLog ? m_settings.logFile : QString(), m_name);
+        KeepSyncOutcome(m_name, {.ended = QDateTime::currentDateTime(), .failed = 1}); // unless it comes to its end
         if (m_isAttended)
             CMirellMarqueeProgressDialog::Run(nullptr,
                 {.title = m_name,
@@ -255,9 +257,11 @@ int main(int argc, char** argv)
     orv::CNamedMutex running(u"orv-sync "_s + name);
     if (!running.TryLock())
         return isAttended ? Refuse(Str(271062, "“%1” is running already.").arg(name), true) : 0;
-    if (isAttended)
-        EndInOrderOnSignals([] { s_ends = true; }); // an open question is cancelled first
-    else
+    if (isAttended) {
+        const auto note = [] { NoteCutOffWork(FindWorkInHand()); };
+        EndInOrderOnSignals([] { s_ends = true; }, note); // an open question is cancelled first
+        RescueWithoutDisplay(note);
+    } else
         std::signal(SIGTERM, [](int) { s_ends = true; });
     return CSyncRun(name, *settings, isAttended).Run(running) ? 0 : 1;
 }
