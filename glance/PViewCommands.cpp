@@ -12,9 +12,8 @@
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CGlobalOptions.h"
-#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/PView.h"
@@ -22,36 +21,10 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 
-#include <QLabel>
-#include <QPushButton>
-#include <QVBoxLayout>
-
 using namespace orv;
 using namespace Qt::StringLiterals;
 
 namespace {
-
-enum TurnAnswer { Stay = QDialog::Rejected, Save, SaveAs, Discard };
-
-TurnAnswer AskAboutTurn(QWidget* owner, const QString& name)
-{
-    CMirellDialog dialog(owner, Str(143, "Save picture"), 480);
-    QLabel* question = Heading(Str(155, "Save “%1” as it is turned now?").arg(name));
-    question->setTextFormat(Qt::PlainText);
-    question->setWordWrap(true);
-    dialog.Body()->addWidget(question);
-    dialog.Body()->addWidget(Note(Str(161, "Without saving, the file stays as it was.")));
-    const auto button = [&dialog](int text, TurnAnswer answer) {
-        QPushButton* made = PushButton(Str(text), answer == Save ? ButtonKind::Default : ButtonKind::Normal);
-        QObject::connect(made, &QPushButton::clicked, &dialog, [&dialog, answer] { dialog.done(answer); });
-        return made;
-    };
-    QPushButton* save = button(TextId(157, "Save"), Save);
-    dialog.SetButtons({button(TextId(162, "Don't save"), Discard), nullptr, button(TextId(17421, "Cancel"), Stay),
-        button(TextId(163, "Save as…"), SaveAs), save});
-    save->setFocus();
-    return TurnAnswer(dialog.exec());
-}
 
 void Warn(QWidget* owner, const QString& text, const QString& title)
 {
@@ -93,12 +66,15 @@ bool PView::ConfirmLeaveImage()
         return true;
     if (window()->isMinimized())
         window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
-    const TurnAnswer answer = AskAboutTurn(this, GetEntry()->GetDisplayName());
+    const QString question = Str(155, "Save “%1” as it is turned now?").arg(GetEntry()->GetDisplayName());
+    const SaveAnswer answer = AskToSave(this, question + u' ' + Str(161, "Without saving, the file stays as it was."),
+        true, {.title = Str(143, "Save picture")});
     if (!GetEntry()) // its drive has gone meanwhile
         return false;
-    if (answer == Discard)
+    if (answer == SaveAnswer::Drop)
         SetTurn(0);
-    return answer == Discard || (answer == Save && SaveTurn()) || (answer == SaveAs && SaveImageAs());
+    return answer == SaveAnswer::Drop || (answer == SaveAnswer::Save && SaveTurn())
+        || (answer == SaveAnswer::SaveAs && SaveImageAs());
 }
 
 bool PView::SaveTurn()
