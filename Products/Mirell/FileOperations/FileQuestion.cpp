@@ -169,10 +169,7 @@ FileDecision AskFileQuestion(QWidget* owner, const FileQuestion& question)
         });
         row->addWidget(usual);
     }
-    if (question.choices.size() == 1)
-        dialog.SetButtons({nullptr, cancel, choices});
-    else
-        dialog.SetButtons({cancel, nullptr, choices});
+    dialog.SetButtons({nullptr, cancel, choices});
     usual->setFocus();
     dialog.exec();
     // Trying again without ever asking would have no end.
