@@ -106,6 +106,8 @@ public:
 private:
     void Ask()
     {
+        if (m_page.Values()["AutoEnabled"] == 0) // else a page that was only opened would look changed
+            return;
         const auto* session = dynamic_cast<CEditMgr*>(&m_page.Host().GetFilterHost());
         const auto camera = session && m_page.Values()["IsOfPicture"] == 0
             ? session->Document()->GetState().cameraSettings

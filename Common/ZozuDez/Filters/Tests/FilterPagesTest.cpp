@@ -248,9 +248,9 @@ TEST(FilterPages, TheLensOfThePictureIsCorrectedByItsProfile)
             .focalLength = 24, .lensModel = isKnown ? lens : u"Pinhole"_s, .cameraMake = maker, .cameraModel = model});
         const CDIBPtr before = test.Flattened();
         CSliderTabFilterPage& page = test.Open("LensCorrection");
-        EXPECT_EQ(page.Values().Text("CameraModel"), model);
-        EXPECT_FALSE(page.HasEffect()); // until the person wants it
+        EXPECT_TRUE(page.Values().Text("CameraModel").isEmpty()); // else a page that was only opened looks changed
         page.Change("AutoEnabled", 1.0);
+        EXPECT_EQ(page.Values().Text("CameraModel"), model);
         test.Apply();
         EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !isKnown);
     }
