@@ -26,6 +26,7 @@ CMetadataPresetForm::CMetadataPresetForm(const CDataManager& dataManager, CMetad
     : m_preset(preset)
 {
     auto* form = new CFormPage(170);
+    form->AddNote(Str(260142, "* stands for what a picture says already. An empty field is cleared."));
     const auto fields = CMetadataPreset::GetFields();
     for (const FieldGroupInfo& group : GetMetadataGroups()) {
         bool isNamed = false;

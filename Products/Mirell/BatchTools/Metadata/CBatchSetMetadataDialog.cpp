@@ -181,7 +181,7 @@ QWidget* CBatchSetMetadataDialog::MakeOptions()
     auto* form = new CFormPage(LabelWidth);
     m_startNumber = new CMirellIntegerEdit(0, 999'999'999);
     form->AddRow(Str(260024, "First number"), m_startNumber, 120);
-    form->AddNote(Str(260025, "Each # stands for one digit of the number, and * for what the field says already."));
+    form->AddNote(Str(260025, "Each # in a field stands for one digit of the number."));
     m_onlyEmpty = form->AddCheck(Str(260026, "Only fill in fields that are empty"));
     m_isKept = form->AddCheck(Str(260027, "Begin with these values next time"));
     connect(m_startNumber, &CMirellIntegerEdit::valueChanged, this, [this] {
@@ -214,6 +214,7 @@ QWidget* CBatchSetMetadataDialog::MakePreview()
     list->header()->resizeSection(0, 150);
     column->addWidget(m_previewField);
     column->addWidget(list, 1);
+    column->addWidget(Note(Str(260142, "* stands for what a picture says already. An empty field is cleared.")));
     connect(m_previewField, &QComboBox::currentIndexChanged, this,
         [this] { m_preview->ShowField(m_previewField->currentData().toInt()); });
     return part;
