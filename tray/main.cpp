@@ -25,8 +25,7 @@ bool IsKill(const HandedOver& commandLine)
 
 void TellOfLog(const QString& reason)
 {
-    MirellMessageBox(
-        nullptr, reason, MessageButtons::Ok, MessageIcon::Information, {.title = orv::Str(205, "New Folder Failed")});
+    MirellMessageBox(nullptr, reason);
 }
 
 } // namespace

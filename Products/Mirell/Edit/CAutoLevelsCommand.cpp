@@ -60,7 +60,8 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
     QWidget* const frame = m_host.GetFrameWnd();
     const QString title = Str(129000, "Auto levels");
     if (!entry
-        || MirellMessageBox(frame, Str(129001, "This is going to replace your original.  Are you sure?"),
+        || MirellMessageBox(frame,
+               Str(129001, "Replace “%1”? Its tones then reach from black to white.").arg(entry->GetDisplayName()),
                MessageButtons::OkCancel, MessageIcon::Question,
                {.action = Str(129014, "Replace"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
