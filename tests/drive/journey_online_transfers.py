@@ -133,6 +133,6 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     wait_for(lambda: count(service, "CreateUpload") > before, "the upload", 60)
     program.keys("ctrl+w")
     program.wait_title("Pause transfers")
-    program.click("OK")
+    program.click("Close")
     assert program.process.wait(60) == 0
     assert service.get()["problems"] == []

@@ -544,11 +544,13 @@ bool COnlineModel::MayEnd(OnlineLeave why, QWidget* owner)
     if (!m_transfers.IsRunning() || options->pauseTransfersOnShutdown)
         return true;
     MessageAnswer remembered = MessageAnswer::None;
-    const QString text = why == OnlineLeave::Close
+    const bool closes = why == OnlineLeave::Close;
+    const QString text = closes
         ? Str(249, "Files are still being transferred. If you close MirellDesk now, the transfers are paused. Close")
         : Str(273, "Files are still being transferred. If you sign out now, the transfers are paused. Sign out");
     const bool agrees = MirellMessageBox(owner, text, MessageButtons::OkCancel, MessageIcon::Question,
-                            {.title = Str(266, "Pause transfers"),
+                            {.action = closes ? Str(59006, "Close") : Str(295624, "Sign out"),
+                                .title = Str(266, "Pause transfers"),
                                 .checkText = Str(295518, "Don't ask again"),
                                 .remembered = &remembered,
                                 .checkDisablesCancel = true})
