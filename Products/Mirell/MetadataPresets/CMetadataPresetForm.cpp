@@ -44,7 +44,7 @@ CMetadataPresetForm::CMetadataPresetForm(const CDataManager& dataManager, CMetad
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
     setFocusPolicy(Qt::NoFocus);
-    setMinimumHeight(420);
+    setMinimumHeight(460);
     ShowPreset();
 }
 
