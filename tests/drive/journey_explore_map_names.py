@@ -34,6 +34,7 @@ def main(build):
         take(protected, 48.2, 16.37)
         take(moved, 23.5, 2)  # from Paris into the Sahara, where nothing has a name
         subprocess.run(["exiftool", "-q", "-overwrite_original", "-IPTC:Country-PrimaryLocationName=France", "-IPTC:City=Paris", moved], check=True)
+        subprocess.run(["exiftool", "-q", "-overwrite_original", "-IPTC:Province-State=Around Paris", paris], check=True)
         protected.chmod(0o444)
         program = desktop.start("MirellDesk", folder)
         program.click_row(paris.name)
@@ -41,14 +42,20 @@ def main(build):
 
         program.keys("ctrl+a")
         program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
+        program.click("Keep them")
         program.wait_title("Writing place names")
         in_dialog = {photo.name for photo in (paris, sea, plain, protected) if any(place["enabled"] for place in program.rows(photo.name))}
         assert in_dialog == {sea.name, protected.name}, in_dialog
         program.keys("Escape")
         program.wait_idle()
-        assert names(paris)[:4] == ["France", "FRA", "Île-de-France", "Paris"], names(paris)
+        assert names(paris)[:4] == ["France", "FRA", "Around Paris", "Paris"], names(paris)
         assert names(moved) == ["Algeria", "DZA", None, None, None], names(moved)
         assert names(sea) == names(plain) == names(protected) == [None] * 5
+        program.click_row(paris.name)
+        program.wait_idle()
+        program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
+        program.click("Replace")
+        wait_for(lambda: names(paris)[2] == "Île-de-France", "the name that was found")
         program.close()
         assert not server.questions
 
@@ -83,6 +90,7 @@ def main(build):
         program.click_row(paris.name)
         program.wait_idle()
         program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
+        program.click("Replace")
         wait_for(lambda: names(paris)[0] == "Côte", "the names of the service")
         assert names(paris)[1] == "FRA" and names(paris)[3] == "<b>City</b>", names(paris)
         (path, agent, kind, question), = server.questions

@@ -19,6 +19,11 @@ using orv::Str;
 
 namespace {
 
+constexpr std::pair<METADATA_TAG, QString PlaceNames::*> s_nameFields[]
+    = {{MDSF_IPTC_PRIMARYLOCATIONNAME, &PlaceNames::country}, {MDSF_IPTC_PRIMARYCODELOCATION, &PlaceNames::countryCode},
+        {MDSF_IPTC_PROVICESTATE, &PlaceNames::state}, {MDSF_IPTC_CITY, &PlaceNames::city},
+        {MDSF_IPTC_SUBLOCATION, &PlaceNames::sublocation}};
+
 // In the order in which they are written.
 constexpr METADATA_TAG s_placeFields[]
     = {MDSF_EXIF_GPSLATITUDE, MDSF_EXIF_GPSLATITUDEREF, MDSF_EXIF_GPSLONGITUDEREF, MDSF_EXIF_GPSLONGITUDE};
@@ -95,22 +100,24 @@ orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry)
             .toStdString());
 }
 
+PlaceNames ReadPlaceNames(const IDirEntry& entry)
+{
+    PlaceNames names;
+    for (const auto& [field, name] : s_nameFields)
+        if (MetadataValue value; entry.GetMetadata(field, value, LoadMode::CatalogOrFile))
+            value.GetText(names.*name);
+    return names;
+}
+
 orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names, const GeoPosition& position)
 {
-    constexpr std::pair<METADATA_TAG, QString PlaceNames::*> fields[]
-        = {{MDSF_IPTC_PRIMARYLOCATIONNAME, &PlaceNames::country},
-            {MDSF_IPTC_PRIMARYCODELOCATION, &PlaceNames::countryCode}, {MDSF_IPTC_PROVICESTATE, &PlaceNames::state},
-            {MDSF_IPTC_CITY, &PlaceNames::city}, {MDSF_IPTC_SUBLOCATION, &PlaceNames::sublocation}};
     if (names.IsEmpty())
         return {};
-    PlaceNames old;
-    for (const auto& [field, name] : fields)
-        if (MetadataValue value; entry->GetMetadata(field, value, LoadMode::CatalogOrFile))
-            value.GetText(old.*name);
+    const PlaceNames old = ReadPlaceNames(*entry);
     const auto data = CMapData::Get();
     const bool wasElsewhere = data && AreFarFrom(*data, old, position);
     std::vector<FieldEdit> edits;
-    for (const auto& [field, name] : fields)
+    for (const auto& [field, name] : s_nameFields)
         if (!(names.*name).isEmpty() || (wasElsewhere && !(old.*name).isEmpty()))
             edits.push_back({.tag = field, .text = names.*name});
     MarkPlaceLookup(*entry, TriState::No);

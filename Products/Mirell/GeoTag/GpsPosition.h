@@ -17,6 +17,8 @@ orv::Result<> WriteGpsPosition(const DirEntryRefCountPtr& entry, const GeoPositi
 [[nodiscard]] std::vector<FieldEdit> PreparePosition(const DirEntryRefCountPtr& entry, const GeoPosition& position);
 orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry);
 
+[[nodiscard]] PlaceNames ReadPlaceNames(const IDirEntry& entry);
+
 // Of the place at `position`. What is empty stays as the file has it, unless the file's names are of somewhere else: a
 // picture that was moved from Paris into the desert isn't in Paris any more.
 orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names, const GeoPosition& position);

@@ -190,6 +190,30 @@ void Write(
         tellAllWindows(reached);
 }
 
+// What the files say of their places already, perhaps because somebody typed it, is only replaced by who wants that.
+bool ConfirmReplacing(QWidget* owner, const std::vector<PlaceNames>& present, Answers& names)
+{
+    Answers kept = names;
+    bool areReplaced = false;
+    for (size_t i = 0; i < present.size(); ++i)
+        for (const auto name : {&PlaceNames::country, &PlaceNames::countryCode, &PlaceNames::state, &PlaceNames::city,
+                 &PlaceNames::sublocation})
+            if (const QString& old = present[i].*name; kept[i] && !old.isEmpty()) {
+                QString& found = (*kept[i]).*name;
+                areReplaced |= !found.isEmpty() && found != old;
+                found = old;
+            }
+    if (!areReplaced)
+        return true;
+    const MessageAnswer answer = MirellMessageBox(owner,
+        Str(168361, "Replace the names that some pictures already have for their places?"), MessageButtons::YesNoCancel,
+        MessageIcon::Question,
+        {.action = Str(168362, "Replace"), .defaultAnswer = MessageAnswer::No, .refusal = Str(168363, "Keep them")});
+    if (answer == MessageAnswer::No)
+        names = std::move(kept);
+    return answer != MessageAnswer::Cancel;
+}
+
 } // namespace
 
 orv::Result<Answers> LookUpPlaces(const std::vector<PlaceQuestion>& questions, const std::function<bool()>& isCancelled)
@@ -219,8 +243,10 @@ void FillInPlaceNames(IBrowser& browser, const CDirRefTable& files)
     QWidget* const owner = browser.GetFrameWnd();
     CDirRefTable placed;
     std::vector<GeoPosition> positions;
-    const auto answers = LookUp(owner, [&](const Cancelled& isCancelled) {
+    std::vector<PlaceNames> present;
+    auto answers = LookUp(owner, [&](const Cancelled& isCancelled) {
         LoadGpsPositions(*browser.GetDataManager(), files, {});
+        const auto data = CMapData::Get();
         std::vector<PlaceQuestion> questions;
         for (const DirEntryRefCountPtr& file : files) {
             if (isCancelled())
@@ -228,6 +254,8 @@ void FillInPlaceNames(IBrowser& browser, const CDirRefTable& files)
             if (const auto position = ReadGpsPosition(*file, LoadMode::CatalogOrFile)) {
                 placed.Add(file);
                 positions.push_back(*position);
+                const PlaceNames names = ReadPlaceNames(*file); // those of a place far away go in any case
+                present.push_back(data && AreFarFrom(*data, names, *position) ? PlaceNames() : names);
                 questions.push_back({file->GetUniqueID(), *position});
             }
         }
@@ -238,6 +266,6 @@ void FillInPlaceNames(IBrowser& browser, const CDirRefTable& files)
     if (placed.IsEmpty())
         MirellMessageBox(owner, Str(168316, "None of these pictures has a place on the map yet."), MessageButtons::Ok,
             MessageIcon::Information);
-    else
+    else if (ConfirmReplacing(owner, present, *answers))
         Write(browser, placed, *answers, positions);
 }
