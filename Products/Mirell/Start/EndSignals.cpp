@@ -57,10 +57,11 @@ void EndInOrderOnSignals(std::function<void()> end, std::function<void()> before
 
 void DismissDialogsThen(const std::function<void()>& then, const std::function<void()>& before)
 {
-    before();
     QWidget* const menu = QApplication::activePopupWidget();
     QWidget* const open = menu ? menu : QApplication::activeModalWidget();
     s_dismisses = open || CMirellGenericProgress::IsAnyWaiting();
+    if (open || !s_dismisses) // what is only waited for isn't cut off
+        before();
     if (!s_dismisses)
         return then();
     if (open)

@@ -1,5 +1,6 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Tests/SilentDisk.h"
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "Products/Mirell/Start/StartRequest.h"
@@ -125,6 +126,18 @@ TEST(EndSignals, WorkIsNotedThatBeginsWhenItsDialogIsClosed)
     hasBegun = true;
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
     EXPECT_TRUE(isNoted);
+}
+
+TEST(EndSignals, WorkIsNotNotedThatTheEndWaitsFor)
+{
+    bool isSaved = false, isNotedAmidSaving = false, hasEnded = false;
+    QTimer::singleShot(0, [&] {
+        DismissDialogsThen([&] { hasEnded = true; }, [&] { isNotedAmidSaving = isNotedAmidSaving || !isSaved; });
+    });
+    QTimer::singleShot(50, [&] { isSaved = true; });
+    CMirellGenericProgress(nullptr, u"Saving"_s, 10'000).WaitUntil([&] { return isSaved; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
+    EXPECT_FALSE(isNotedAmidSaving);
 }
 
 TEST(SingleInstance, LaterStartsHandTheirLineOver)
