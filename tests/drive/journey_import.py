@@ -223,7 +223,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     for _ in range(2):  # again, as nobody could read it yet
         program = desktop.start("MirellDesk", pictures)
         program.find(cut_off)
-        program.close()
+        program.kill()
 
     # So it does of one that was killed.
     program = desktop.start("MirellDesk", pictures)
@@ -232,7 +232,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Return")
     program.click("Pause")
     wait_for(lambda: "Import from Trip" not in desktop.run(desktop.build / "bin/regedit", "list"), "the first one to be read")
-    wait_for(next(desktop.home.rglob("MirellDesk.running")).read_text, "the second one to be noted")
+    wait_for(lambda: next(desktop.home.rglob("MirellDesk.running")).read_text(), "the second one to be noted")
     program.kill()
     program = desktop.start("MirellDesk", pictures)
     program.find(cut_off)

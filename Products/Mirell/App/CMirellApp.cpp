@@ -86,6 +86,12 @@ void MarkRun(const QStringList& workInHand)
         (*mark)->write(workInHand.join(u'\n').toUtf8());
 }
 
+// Also what an end in order waits for.
+QStringList FindWorkThatKillCutsOff()
+{
+    return FindWorkInHand() << CMirellStatusBarAnimation::FindWorkThatHoldsEnd();
+}
+
 // The last that is written. Without it, the next start takes this run for a crashed one.
 void EndRun()
 {
@@ -208,8 +214,7 @@ void CMirellApp::InitInstance(const StartRequest& request)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
     EndInOrderOnSignals([this] { EndWithoutQuestions(); }, [] { NoteCutOffWork(FindWorkInHand()); });
     RescueWithoutDisplay([] {
-        NoteCutOffWork(
-            FindWorkInHand() << CMirellStatusBarAnimation::FindWorkThatHoldsEnd()); // nothing waits for it now
+        NoteCutOffWork(FindWorkThatKillCutsOff());
         orv::SaveOptionsOfAll();
         EndRun();
     });
@@ -303,7 +308,7 @@ void CMirellApp::NoteCrashOfLastRun()
     MarkRun({});
     auto* const look = new QTimer(this); // whoever is killed can't say any more what was in hand
     look->callOnTimeout([marked = QStringList()]() mutable {
-        if (const QStringList works = FindWorkInHand(); works != marked)
+        if (const QStringList works = FindWorkThatKillCutsOff(); works != marked)
             MarkRun(marked = works);
     });
     look->start(5s);
@@ -328,11 +333,15 @@ void CMirellApp::TellOfCutOffWork()
     const QStringList works = std::exchange(m_cutOffWork, {});
     const QPointer bar
         = new CNoticeBar(frame, Str(59020, "%1: this wasn't finished when the last session").arg(works.join(u", "_s)));
-    // Whose session soon ends again, or who looks at a full screen, hasn't read it.
-    QTimer::singleShot(10s, frame, [works, bar] {
-        if (!bar || bar->isVisible())
-            ForgetCutOffWork(works);
+    // Whose session soon ends again, or who looks at a full screen or another mode, hasn't read it yet.
+    auto* const look = new QTimer(frame);
+    look->callOnTimeout([=] {
+        if (bar && !bar->isVisible())
+            return;
+        ForgetCutOffWork(works);
+        look->stop();
     });
+    look->start(10s);
 }
 
 void CMirellApp::Say(const QString& sentence)
