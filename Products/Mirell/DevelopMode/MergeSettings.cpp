@@ -58,7 +58,7 @@ Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const G
     const AutoLensCorrectionParams theirs = std::exchange(source.LensDistortion.Auto, params.LensDistortion.Auto);
     params.CopySelectedGroups(source, taken);
     FitLens(*picture, params, own.isEmpty() && !given.areOnTop);
-    if (taken.HasAny({DevelopGroup::LensDistortion}) && params.LensDistortion.IsAutoCorrectionEnabled)
+    if (taken.HasAny({DevelopGroup::LensDistortion}) && source.LensDistortion.IsAutoCorrectionEnabled)
         TakeLensChoice(theirs, params.LensDistortion.Auto);
     if (params.ChangesGeometry() && !given.areOnTop)
         FitCropTo(params, GetUndevelopedSize(*picture));

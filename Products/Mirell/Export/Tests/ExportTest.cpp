@@ -1,5 +1,7 @@
+#include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/EncoderOptions.h"
@@ -10,6 +12,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+#include "Products/Mirell/DevelopMode/MergeSettings.h"
 #include "Products/Mirell/Export/CExport.h"
 #include "Products/Mirell/Export/CExportDlg.h"
 
@@ -264,6 +267,24 @@ TEST_F(ExportTest, ADevelopPresetIsAddedToWhatACameraFileHas)
     const QImage written(report.written[0]);
     EXPECT_EQ(written.size(), QSize(300, 400));
     EXPECT_LT(written.pixelColor(5, 5).saturation(), 10);
+}
+
+TEST_F(ExportTest, ALensThatIsAlwaysCorrectedStaysSoWithSettingsThatCorrectNone)
+{
+    WritePicture("a.jpg");
+    ASSERT_EQ(QProcess::execute(u"exiv2"_s,
+                  {u"-Mset Exif.Image.Make Canon"_s, u"-Mset Exif.Image.Model Canon EOS 5D Mark II"_s,
+                      FromFileBytes(Pictures("a.jpg"))}),
+        0);
+    Open();
+    const auto key = LensProfileMapping::Key::Of(GetShotInfo(*Entry("a.jpg")));
+    auto& mappings = CXMLLensMappingSettings::GetInstance();
+    ASSERT_TRUE(mappings.AddMapping({.key = key, .useAutoTCA = true, .autoApply = true}));
+    const auto merged = MergeSettings(Entry("a.jpg"), {.text = SerializeDevelopParams(CDevelopParams())});
+    ASSERT_TRUE(mappings.RemoveMapping(key));
+    CDevelopParams params;
+    ASSERT_TRUE(merged && DeserializeDevelopParams(merged->text, params));
+    EXPECT_TRUE(params.LensDistortion.IsAutoCorrectionEnabled && params.LensDistortion.Auto.m_doTCA);
 }
 
 TEST_F(ExportTest, ACameraFileKeepsItsDevelopSettingsInOtherColours)
