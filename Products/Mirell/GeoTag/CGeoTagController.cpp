@@ -247,7 +247,7 @@ bool CGeoTagController::CommitLocations(const CDirRefTable& files)
     std::mutex lock; // guards the list
     std::vector<uint32_t> written;
     const CDirRefTable reached = ForEachFile(Owner(),
-        {.title = Str(22183, "Saving the locations…"),
+        {.title = Str(22183, "Saving the places…"),
             .failure = Str(168303, "It waits on the map to be saved"),
             .files = moved,
             .change = [&](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
@@ -309,7 +309,7 @@ void CGeoTagController::RemoveLocations(const CDirRefTable& files)
         return;
     DiscardMoves(files);
     const CDirRefTable reached = ForEachFile(Owner(),
-        {.title = Str(22186, "Removing the locations…"),
+        {.title = Str(22186, "Removing the places…"),
             .failure = Str(168306, "It keeps its place"),
             .files = files,
             .change = [](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
@@ -393,7 +393,7 @@ void CGeoTagController::OnReverseGeocodeClicked()
         return at.x == first.x && at.y == first.y;
     });
     if (!isOnePlace
-        && MirellMessageBox(Owner(), Str(22769, "This changes the location of several pictures. Continue?"),
+        && MirellMessageBox(Owner(), Str(22769, "This changes the place of several pictures. Continue?"),
                MessageButtons::OkCancel, MessageIcon::Warning,
                {.action = Str(168308, "Continue"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
@@ -403,7 +403,7 @@ void CGeoTagController::OnReverseGeocodeClicked()
 
 bool AskToRemoveLocations(QWidget* owner)
 {
-    return MirellMessageBox(owner, Str(22265, "Remove the map positions of the selected pictures?"),
+    return MirellMessageBox(owner, Str(22265, "Remove the places of the selected pictures?"),
                MessageButtons::OkCancel, MessageIcon::Question,
                {.action = Str(168327, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
