@@ -19,14 +19,25 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     program.wait_title(picture.name)
     program.wait_idle()
 
+    def menu():
+        return program.ask({"state": True})["menu"]
+
     def open_tools():
         # A slow program's menu only opens while the key is still down.
         program.xdo("keydown", "alt", "sleep", "0.2", "keydown", "t", "sleep", "0.35", "keyup", "t", "keyup", "alt")
         with contextlib.suppress(AssertionError):  # once it is there, the same keys would open one of its own menus
-            return wait_for(lambda: program.ask({"state": True})["menu"], "the menu", 5)
+            if any(item["text"] == "Screenshot…" for item in wait_for(menu, "the menu", 5)):
+                return True
+            program.keys("Escape", "Escape")  # a slow program takes the long key for two, and is in one of its menus
 
-    items = [item["text"] for item in wait_for(open_tools, "the menu Tools")]
-    program.keys(*["Up"] * (len(items) - items.index("Screenshot…")), "Return")
+    def chosen():
+        return next((item["text"] for item in menu() if item["chosen"]), None)
+
+    wait_for(open_tools, "the menu Tools")
+    while (before := chosen()) != "Screenshot…":
+        program.keys("Up")
+        wait_for(lambda: chosen() != before, "the next command")
+    program.keys("Return")
     program.wait_title("Screenshot")
     program.keys("Down", "Down", "Down", "Down", "Tab", "Tab", "ctrl+a", "1", "Return")  # a part that is drawn, after 1 s
     wait_for(lambda: any(window["class"] == "CRegionPicker" for window in program.windows()), "the desktop to draw on")

@@ -135,7 +135,7 @@ with Desktop(sys.argv[1]) as desktop:
         program.wait_idle()
         program.click("Save")
         if there == other:
-            program.wait_title("Saving the locations")
+            program.wait_title("Saving the places")
             program.keys("Escape")
             program.find("One picture has a new place")
         else:

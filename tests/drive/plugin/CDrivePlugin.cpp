@@ -164,7 +164,8 @@ QJsonArray MenuItems()
         for (const QAction* action : menu->actions())
             if (action->isVisible() && !action->isSeparator())
                 items.append(QJsonObject{{"text", Plain(action->text())}, {"enabled", action->isEnabled()},
-                    {"checked", action->isChecked()}, {"opens", action->menu() != nullptr}});
+                    {"checked", action->isChecked()}, {"opens", action->menu() != nullptr},
+                    {"chosen", action == menu->activeAction()}});
     return items;
 }
 
