@@ -31,39 +31,46 @@ std::optional<dev_t> DeviceOf(const QString& path)
 }
 
 // On other volumes: the administrator's common folder, else one of the user's own.
-Result<QString> TrashOnVolume(const QString& mountPoint)
+Result<QString> TrashOnVolume(const QString& volume)
 {
     const QString user = QString::number(getuid());
     struct stat data = {};
-    const std::string common = ToFileBytes(mountPoint + u"/.Trash"_s);
+    const std::string common = ToFileBytes(volume + u"/.Trash"_s);
     if (lstat(common.c_str(), &data) == 0 && S_ISDIR(data.st_mode) && (data.st_mode & S_ISVTX) != 0) {
-        const QString folder = mountPoint + u"/.Trash/"_s + user;
+        const QString folder = volume + u"/.Trash/"_s + user;
         if (CreateFolders(folder))
             return folder;
     }
-    const QString folder = mountPoint + u"/.Trash-"_s + user;
+    const QString folder = volume + u"/.Trash-"_s + user;
     const std::string bytes = ToFileBytes(folder);
     if (mkdir(bytes.c_str(), 0700) != 0 && errno != EEXIST) // where nothing can be written, nothing can be deleted
-        return SystemFailure("no trash on this volume:", bytes, errno == EROFS ? EROFS : ENOTSUP);
+        return SystemFailure("create", bytes, errno == EROFS ? EROFS : ENOTSUP);
     if (lstat(bytes.c_str(), &data) != 0 || !S_ISDIR(data.st_mode)) // a link could lead anywhere
-        return SystemFailure("no trash on this volume:", bytes, ENOTSUP);
+        return SystemFailure("use", bytes, ENOTSUP);
     return folder;
 }
 
-// `put` gives the file a name there; EEXIST: it is taken.
+// The trash of the volume that has `neighbour`. `put` gives the file a name there; EEXIST: it is taken.
 Result<> PutIntoTrash(
-    std::optional<dev_t> device, const QString& oldPlace, const std::function<Result<>(const QString& name)>& put)
+    const QString& neighbour, const QString& oldPlace, const std::function<Result<>(const QString& name)>& put)
 {
+    const std::optional<dev_t> device = DeviceOf(neighbour);
+    if (!device)
+        return SystemFailure("stat", ToFileBytes(neighbour));
     const QString homeTrash = LocalDataPath(u"Trash"_s);
     QString trash = homeTrash, origin = oldPlace;
     // One disk may be mounted at several places, and nothing can be moved from one to another.
     const qsizetype slash = oldPlace.lastIndexOf(u'/');
     const QString mountPoint = FindMountPoint(oldPlace.left(slash));
+    CDescriptor volume; // held: a drive that is taken away meanwhile gets no trash on the disk below it
     if (Result<> made = CreateFolders(homeTrash);
         !made || DeviceOf(homeTrash) != device || FindMountPoint(homeTrash) != mountPoint) {
-        const Result<QString> folder = TrashOnVolume(mountPoint);
+        volume = CDescriptor(open(ToFileBytes(mountPoint).c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+        if (DeviceOf(neighbour) != device) // it was taken away before
+            return SystemFailure("stat", ToFileBytes(neighbour), ENOENT);
+        const Result<QString> folder = TrashOnVolume(u"/proc/self/fd/%1"_s.arg(volume.Get()));
         if (!folder)
-            return tl::unexpected(folder.error());
+            return SystemFailure("no trash on this volume:", ToFileBytes(mountPoint), folder.error().code);
         trash = *folder;
         const QString place = WithoutLinks(oldPlace.left(slash)) + oldPlace.mid(slash); // a link may lead to the volume
         origin = place.mid(mountPoint.endsWith(u'/') ? mountPoint.size() : mountPoint.size() + 1);
@@ -108,16 +115,13 @@ Result<> MoveToTrash(const QString& path)
 
 Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
 {
-    const std::optional<dev_t> device = DeviceOf(path);
-    if (!device)
-        return SystemFailure("stat", ToFileBytes(path));
-    return PutIntoTrash(device, oldPlace, [&](const QString& name) { return RenameFile(path, name); });
+    return PutIntoTrash(path, oldPlace, [&](const QString& name) { return RenameFile(path, name); });
 }
 
 Result<> AddToTrash(const QString& path, const QString& oldPlace)
 {
     const QString folder = oldPlace.left(oldPlace.lastIndexOf(u'/') + 1); // with its slash: it may be a link
-    return PutIntoTrash(DeviceOf(folder), oldPlace, [&](const QString& name) { return AddSecondName(path, name); });
+    return PutIntoTrash(folder, oldPlace, [&](const QString& name) { return AddSecondName(path, name); });
 }
 
 } // namespace orv

@@ -13,16 +13,19 @@
 
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 
+#include <atomic>
 #include <csignal>
 #include <thread>
 
 using namespace Qt::StringLiterals;
 using namespace orv;
+using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -163,6 +166,28 @@ TEST_F(Files, TheTrashOfAnotherVolumeKnowsThePlaceBehindALink)
         testing::HasSubstr("\nPath=" + ToFileBytes(below + u"/Rome/"_s + name) + '\n'));
     EXPECT_TRUE(DeleteFile(note));
     EXPECT_TRUE(DeleteFile(trash + u"/files/"_s + name));
+}
+
+TEST_F(Files, ADriveThatIsTakenAwayGetsNoTrashOnTheDiskBelowIt)
+{
+    const QByteArray drive = m_folder.path().toUtf8();
+    for (int round = 0; round < 5; ++round) {
+        if (mount("drive", drive.constData(), "tmpfs", 0, nullptr) != 0)
+            GTEST_SKIP() << "this user may not mount";
+        for (int i = 0; i < 200; ++i)
+            Write(QString::number(i), "x");
+        std::atomic<int> next = 0;
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 4; ++i)
+            threads.emplace_back([&] {
+                while (MoveToTrash(Path(QString::number(next++)))) { }
+            });
+        while (next < 4)
+            std::this_thread::yield();
+        umount2(drive.constData(), MNT_DETACH);
+        threads.clear();
+        ASSERT_THAT(QDir(m_folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), IsEmpty());
+    }
 }
 
 TEST_F(Files, ReplacementKeepsWhatBelongsToTheFile)
