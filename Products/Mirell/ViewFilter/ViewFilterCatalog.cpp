@@ -19,7 +19,7 @@ void LookUp(const CDatabaseAccess& database, Operation read, std::vector<Catalog
     std::vector<CatalogItem> known;
     for (const CatalogItem& item : items) {
         Record record;
-        const CatalogResult result = database.Ask(read, item.id, record);
+        const CatalogResult result = database.Insist(read, item.id, record);
         if (result == CatalogResult::Done)
             known.push_back({item.id, record.NAME});
         else if (result != CatalogResult::NotFound) // a catalog that is busy says nothing about it

@@ -286,9 +286,12 @@ TEST_F(ViewFilter, CombinesWhatIsSelectedAndKnowsItAfterARestart)
     EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"}));
     Filter().SetCounting(folders, true);
     EXPECT_TRUE(ComesToShow({"boat.jpg"}));
-    const std::vector<FilterPart> parts = SplitFilter(Filter().GetState(), *m_window->GetOptions());
-    ASSERT_EQ(parts.size(), 2U);
-    EXPECT_EQ(parts[1].text, u"Sea"_s);
+    std::vector<FilterPart> parts;
+    const auto isNamed = [&] { // the catalog tells it a moment after the start
+        parts = SplitFilter(Filter().GetState(), *m_window->GetOptions());
+        return parts.size() == 2 && parts[1].text == u"Sea"_s;
+    };
+    ASSERT_TRUE(QTest::qWaitFor(isNamed));
     Filter().InvokeHistory(parts[0].without);
     EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"}));
     Filter().InvokeHistory(parts[1].without);
