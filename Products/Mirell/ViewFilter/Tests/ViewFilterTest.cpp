@@ -206,6 +206,7 @@ TEST_F(ViewFilter, WhoeverSelectsAllThatIsNotTaggedGetsNoneThatWasTaggedSince)
 {
     m_window->m_fileList.ViewBy(ViewBy::NotTagged);
     ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    ASSERT_TRUE(ComesToShow({"blue.jpg", "green.jpg", "red.jpg"}));
     ASSERT_TRUE(Entry(u"blue.jpg"_s)->SetTagged(true));
     m_window->m_fileList.GetListCtrl()->SelectAll();
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window->Selected() == QStringList({"green.jpg", "red.jpg"}); }));
