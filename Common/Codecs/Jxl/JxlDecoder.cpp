@@ -82,15 +82,19 @@ public:
     {
         const JxlDecoderPtr library = Start(JXL_DEC_BASIC_INFO | JXL_DEC_COLOR_ENCODING | JXL_DEC_BOX);
         std::vector<MetaBlock> blocks;
-        MetaBlock block; // being read, if it has a kind
+        MetaBlock block;            // being read, if it has a kind
+        size_t room = MaxBlockSize; // for all together: a few bytes can hold many that are huge
         for (JxlDecoderStatus event = JXL_DEC_BOX; event != JXL_DEC_SUCCESS;) {
-            if (block.kind && block.bytes.size() < MaxBlockSize) {
-                const size_t done = block.bytes.size();
-                block.bytes.resize(done + BlockStep);
-                JxlDecoderSetBoxBuffer(library.get(), &block.bytes[done], BlockStep);
+            if (block.kind && room > 0) {
+                const size_t done = block.bytes.size(), step = std::min(room, BlockStep);
+                block.bytes.resize(done + step);
+                JxlDecoderSetBoxBuffer(library.get(), &block.bytes[done], step);
+                room -= step;
             }
             event = JxlDecoderProcessInput(library.get());
-            block.bytes.resize(block.bytes.size() - JxlDecoderReleaseBoxBuffer(library.get()));
+            const size_t unused = JxlDecoderReleaseBoxBuffer(library.get());
+            block.bytes.resize(block.bytes.size() - unused);
+            room += unused;
             if (event == JXL_DEC_BASIC_INFO)
                 JxlDecoderGetBasicInfo(library.get(), &m_info);
             else if (event == JXL_DEC_COLOR_ENCODING) {
@@ -100,7 +104,7 @@ public:
                 blocks.push_back(std::exchange(block, {}));
                 if (event == JXL_DEC_BOX)
                     block.kind = KindOfBox(library.get());
-            } else if (event != JXL_DEC_BOX_NEED_MORE_OUTPUT || block.bytes.size() >= MaxBlockSize)
+            } else if (event != JXL_DEC_BOX_NEED_MORE_OUTPUT || room == 0)
                 break; // what follows is cut or damaged
         }
         for (MetaBlock& each : blocks)

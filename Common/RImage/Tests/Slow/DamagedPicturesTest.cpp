@@ -103,6 +103,15 @@ TEST_F(DamagedPictures, CostNoOtherPictureWhenALibraryFalls)
     }
 }
 
+// Its metadata are 6 kB that unpack to 3 GB.
+TEST_F(DamagedPictures, ShowWithoutBlocksThatWouldFillTheMemory)
+{
+    QElapsedTimer timer;
+    timer.start();
+    EXPECT_TRUE(Image(u"Slow/huge-blocks.jxl"_s).Decode({}));
+    EXPECT_LT(timer.elapsed(), 10 * MostMs);
+}
+
 TEST_F(DamagedPictures, CantAskForMoreThanTheMachineHas)
 {
     struct {
