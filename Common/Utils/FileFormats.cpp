@@ -12,7 +12,7 @@ QHash<QString, uint16_t> MakeTable()
     } const rows[] = {
         {FormatImage | FormatCanSave, "jpg jpeg jpe jfif png tif tiff bmp"},
         {FormatImage | FormatAnimated | FormatCanSave, "gif"},
-        {FormatImage, "webp heic heif hif avif jp2 ppm pgm tga svg ico psd jxl orvc"},
+        {FormatImage, "webp heic heif hif avif jp2 ppm pgm tga svg ico psd xcf jxl orvc"},
         {FormatImage | FormatRaw,
             "dng cr2 cr3 crw nef nrw arw srf sr2 raf orf rw2 raw rwl pef ptx srw x3f 3fr fff erf mef mos mrw iiq kdc "
             "dcr gpr"},

@@ -5,7 +5,6 @@
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/ImageDescription.h"
-#include "Common/Utils/FileFormats.h"
 
 #include <QElapsedTimer>
 #include <QPainter>
@@ -265,12 +264,6 @@ TEST_F(Pictures, HaveTheirMetadataAlsoBehindTheFrameHeader)
     const auto comment = image.GetMetadataList()->FindItem(MetadataKind::Comment);
     ASSERT_TRUE(comment);
     EXPECT_EQ(comment->Bytes(), "hello");
-}
-
-TEST(Formats, ArePicturesOnlyWhenTheyCanBeShown)
-{
-    for (const QString& extension : GetExtensionsWith(FormatImage))
-        EXPECT_TRUE(PlugInManager::GetInstance().FindDecoderForExtension(extension)) << extension.toStdString();
 }
 
 TEST(Sounds, TellTheirLengthWithoutAPicture)

@@ -26,7 +26,7 @@ std::optional<ImportItem::Kind> CImportFormatCodes::GetKind(const QString& fileN
         "gpr heic heif hif ifif iiq iqq jpeg jpg jps jxl k25 kdc ktif lraw mag mef mos mpo mrf mrw nef nrw obm orf pcd "
         "pcx pef ph1t png pns praw ps psd ptx pxn r3d raf raw rw1 rw2 rwl rwz sr2 srf srw svg tga thm tif tiff wdp "
         "webp "
-        "x3f xcf xps yuv");
+        "x3f xps yuv");
     static const QSet<QString> s_films = Words(
         "360 3g2 3gp asf asx avi braw flv insv lrv m1v m2t m2ts m2v m4p m4v mkv mod mov mp2 mp2v mp4 mpe mpeg mpg "
         "mpv mpv2 mts mxf qt rm srt swf ts tts vob webm wm wmv");
