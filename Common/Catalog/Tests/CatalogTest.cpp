@@ -621,6 +621,29 @@ TEST_F(CatalogTest, ATypeThatWasOneForAllCamerasBecomesOneForEach)
     }
 }
 
+TEST_F(CatalogTest, PicturesThatNothingCouldReadAreReadOnceADecoderHasCome)
+{
+    using Request = CDatabaseRequestManager;
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const int64_t id = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    CDBFileTypeRec before{.NAME = CDatabaseAccess::GetProvisionalTypeName(u"JPG"_s), .EXT_LIST = u"JPG"_s};
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::AddFileType, before));
+    ASSERT_TRUE(data->GetDatabase()->ChangeAssets({id},
+        {.FILE_TP_ID = before.FILE_TP_ID,
+            .RATING = 4,
+            .ChangedFields
+            = AssetField::FILE_TP_ID | AssetField::WIDTH | AssetField::IMAGE_TYPE | AssetField::RATING}));
+    for (const int width : {0, 60}) {
+        EXPECT_EQ(Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain).value_or(0), width);
+        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+        Close();
+        Open();
+        Scan();
+    }
+}
+
 // A connection has some seventy tables; opening one for each of them kept the first thumbnails waiting.
 TEST_F(CatalogTest, ThoseWhoAskAtOnceShareWhatIsOpen)
 {
