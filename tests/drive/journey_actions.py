@@ -96,6 +96,7 @@ with Desktop(sys.argv[1]) as desktop:
     shot(desktop, "save")
     program.keys("Return")
     program.wait_title("IMG_001")
+    program.wait_idle()  # a menu that opens while the window comes back closes again
     program.menu("Edit", "Undo all")
     opened = seen()
     program.close()
