@@ -34,9 +34,11 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     const QSize reduced
         = Scaled(size, reduction(transform.m11(), transform.m12()), reduction(transform.m21(), transform.m22()));
     const CDIBPtr source = isMask ? pixels.GetScaled(reduced) : IP_ConvertToAlphaFormat(pixels.GetScaled(reduced));
-    const QPoint way(qRound(transform.dx()), qRound(transform.dy()));
-    if (transform == QTransform::fromTranslate(way.x(), way.y()) && !goesOnBeyondEdges)
-        return CopyPart(source, {-way, canvas});
+    const QPointF way(std::round(transform.dx()), std::round(transform.dy()));
+    constexpr double Farthest = 1e9; // a damaged action may tell any number
+    if (transform == QTransform::fromTranslate(way.x(), way.y()) && way.manhattanLength() < Farthest
+        && !goesOnBeyondEdges)
+        return CopyPart(source, {-way.toPoint(), canvas});
 
     CTransformParams params;
     params.m_matrix
