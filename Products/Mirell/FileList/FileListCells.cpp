@@ -177,7 +177,8 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     if (entry->IsImage() || entry->IsMedia()) {
         const auto thumbnail = m_thumbnails.Lookup(entry, GetThumbnailBox());
         facts.isAwaited = !thumbnail;
-        facts.isUnreadable = thumbnail && thumbnail->image.isNull() && entry->IsImage() && !IsAway(*entry);
+        facts.isUnreadable = thumbnail && thumbnail->image.isNull() && entry->IsImage() && !IsAway(*entry)
+            && orv::PlugInManager::GetInstance().HasDecoderForPath(entry->GetName()); // else it is another program's
     }
     for (const orv::CTilesInfo& line : GetInfoLines())
         facts.lines.push_back({GetItemFieldText(*entry, line.tag).simplified(), line.lineCount});

@@ -233,13 +233,15 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
     const bool hasFailed = m_view->HasImage() && !m_loaded->IsAudio() // that has no cover
         && !IsAway(*m_loaded);
     const bool isOnline = hasFailed && orv::IsBelowFolder(m_loaded->GetPath(), orv::GetOnlineFolder());
-    const QString icon = isOnline ? QStringLiteral("cloud")
-        : hasFailed               ? QStringLiteral("file-earmark-x")
-        : m_loaded                ? m_loaded->GetIconName()
-                                  : QStringLiteral("image");
+    const bool isOfOthers = hasFailed && !orv::PlugInManager::GetInstance().HasDecoderForPath(m_loaded->GetPath());
+    const QString icon = isOnline  ? QStringLiteral("cloud")
+        : hasFailed && !isOfOthers ? QStringLiteral("file-earmark-x")
+        : m_loaded                 ? m_loaded->GetIconName()
+                                   : QStringLiteral("image");
     const bool isLocked = hasFailed && GetPage().error == orv::PlugInPassword;
     const QString text = isOnline ? orv::Str(295501, "This file is in the online storage. Download it first.")
         : isLocked                ? orv::Str(orv::TextOfPlugInError(orv::PlugInPassword))
+        : isOfOthers              ? orv::Str(orv::TextOfPlugInError(orv::PlugInNoFormat)) // nothing is wrong with it
         : hasFailed               ? orv::Str(121204, "This picture can't be read.")
         : m_loaded                ? m_loaded->GetDisplayName()
                                   : orv::Str(121203, "Choose a picture to see it here.");

@@ -101,6 +101,20 @@ TEST_F(FileListCells, NamesStandBelowTheirPicturesInEachListThatIsShown)
     EXPECT_EQ(smaller, draw(Pictures(80)));
 }
 
+TEST_F(FileListCells, OnlyADamagedPictureLooksDamagedAndNotThatOfAnotherProgram)
+{
+    const QStringList names{u"broken.jpg"_s, u"drawing.xcf"_s};
+    for (const QString& name : names) {
+        QFile file(m_pictures.Path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("?"));
+    }
+    for (const QString& name : names) {
+        const auto facts = [&] { return m_files.GetThumbnailFacts({0, int(m_window.Rows().indexOf(name))}); };
+        ASSERT_TRUE(QTest::qWaitFor([&] { return facts().name == name && !facts().isAwaited; }, 20'000));
+        EXPECT_EQ(facts().isUnreadable, name == u"broken.jpg");
+    }
+}
+
 TEST_F(FileListCells, AClickOnANameChoosesAndDoesntRate)
 {
     m_files.SetThumbnailWidth(CFileListController::SmallestThumbnail);
