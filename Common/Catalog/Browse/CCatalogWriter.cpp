@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Catalog/Requests/WriteBack.h"
 
 using namespace std::chrono_literals;
@@ -26,7 +27,11 @@ Before LookAtRecord(const ScannedPicture& picture)
     const IDirEntry& entry = *picture.entry;
     const CDBAssetRec& record = *entry.LockRecord();
     const bool wasIncomplete = record.WIDTH <= 0 && record.SIZE < picture.import.record.SIZE; // still being copied
-    const Before before{record.HASORVDBSC == TriState::Yes && !wasIncomplete, GetEmptyOwnFields(record)};
+    // What couldn't be read until now told no date, and got the one of its file.
+    const bool hasDateOfFile = record.WIDTH <= 0 && picture.import.record.WIDTH > 0
+        && SameTimeInMilliseconds(record.ORVDATE, ToClockTime(picture.import.record.FTMODIFIED));
+    const Before before{record.HASORVDBSC == TriState::Yes && !wasIncomplete,
+        GetEmptyOwnFields(record) | (hasDateOfFile ? AssetField::ORVDATE : 0)};
     entry.UnlockRecord();
     return before;
 }

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Requests/CMemoryCatalog.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -625,22 +626,30 @@ TEST_F(CatalogTest, PicturesThatNothingCouldReadAreReadOnceADecoderHasCome)
 {
     using Request = CDatabaseRequestManager;
     WritePicture("a.jpg");
+    ExifMetadata exif;
+    exif.Add(ExifMetadataItem::Text(36867, u"2024:07:01 10:00:00"_s));
+    ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures("a.jpg")), {.exif = &exif}));
+    CScanParam scan;
+    scan.dbDateMode = 1;
     Open();
-    Scan();
+    Scan("", scan);
     const int64_t id = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    const FileTime taken = Entry("a.jpg")->GetCatalogDate(LoadMode::Catalog);
     CDBFileTypeRec before{.NAME = CDatabaseAccess::GetProvisionalTypeName(u"JPG"_s), .EXT_LIST = u"JPG"_s};
     ASSERT_TRUE(data->GetDatabase()->Do(Request::AddFileType, before));
     ASSERT_TRUE(data->GetDatabase()->ChangeAssets({id},
         {.FILE_TP_ID = before.FILE_TP_ID,
             .RATING = 4,
-            .ChangedFields
-            = AssetField::FILE_TP_ID | AssetField::WIDTH | AssetField::IMAGE_TYPE | AssetField::RATING}));
+            .ORVDATE = ToClockTime(Entry("a.jpg")->GetModifiedTime(LoadMode::Catalog)),
+            .ChangedFields = AssetField::FILE_TP_ID | AssetField::WIDTH | AssetField::IMAGE_TYPE | AssetField::RATING
+                | AssetField::ORVDATE}));
     for (const int width : {0, 60}) {
         EXPECT_EQ(Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain).value_or(0), width);
         EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+        EXPECT_EQ(Entry("a.jpg")->GetCatalogDate(LoadMode::CatalogAgain) == taken, width > 0);
         Close();
         Open();
-        Scan();
+        Scan("", scan);
     }
 }
 
