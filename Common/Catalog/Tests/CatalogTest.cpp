@@ -641,12 +641,20 @@ TEST_F(CatalogTest, PicturesThatNothingCouldReadAreReadOnceADecoderHasCome)
         {.FILE_TP_ID = before.FILE_TP_ID,
             .RATING = 4,
             .ORVDATE = ToClockTime(Entry("a.jpg")->GetModifiedTime(LoadMode::Catalog)),
+            .LMTFACESCN = GetCurrentFileTime(),
             .ChangedFields = AssetField::FILE_TP_ID | AssetField::WIDTH | AssetField::IMAGE_TYPE | AssetField::RATING
-                | AssetField::ORVDATE}));
+                | AssetField::ORVDATE | AssetField::LMTFACESCN}));
+    const auto isSearchedForFaces = [&] {
+        CDBAssetRec record;
+        EXPECT_TRUE(data->GetDatabase()->Do(
+            Request::GetAssetInfo, id, AssetField::Mask(AssetField::LMTFACESCN), CDBIDVector(), record));
+        return !IsFileTimeEmpty(record.LMTFACESCN);
+    };
     for (const int width : {0, 60}) {
         EXPECT_EQ(Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain).value_or(0), width);
         EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
         EXPECT_EQ(Entry("a.jpg")->GetCatalogDate(LoadMode::CatalogAgain) == taken, width > 0);
+        EXPECT_EQ(isSearchedForFaces(), width == 0);
         Close();
         Open();
         Scan("", scan);

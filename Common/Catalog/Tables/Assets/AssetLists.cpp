@@ -213,8 +213,10 @@ CatalogResult CDBAssetTable::UpdateFileAndImageTypes(const CDBUpdateFileAndImage
             const auto change = byExtension.find(name.mid(name.lastIndexOf(u'.') + 1).toUpper());
             if (change == byExtension.end())
                 return;
-            if (!change->second.onlyRead && Get<int64_t>("IMAGE_TYPE") == 0 && Get<int32_t>("WIDTH") == 0)
-                Set("LMTSCNCMPL", FileTime::None); // nothing could read it until now: the next scan does
+            if (!change->second.onlyRead && Get<int64_t>("IMAGE_TYPE") == 0 && Get<int32_t>("WIDTH") == 0) {
+                Set("LMTSCNCMPL", FileTime::None); // nothing could read it until now: the next scan does,
+                Set("LMTFACESCN", FileTime::None); // and looks for faces
+            }
             if (!change->second.onlyRead || Get<int64_t>("IMAGE_TYPE") != 0)
                 Set("IMAGE_TYPE", change->second.imageTypeID);
             Set("FILE_TP_ID", change->second.newFileTypeID);
