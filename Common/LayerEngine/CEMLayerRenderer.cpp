@@ -241,7 +241,7 @@ CDIBPtr CEMLayerRenderer::RenderLayerAlone(int index, bool ignoreOpacity, bool i
     return FlattenDocument(WithOnly(document, {layer}));
 }
 
-CDIBPtr CEMLayerRenderer::MergeSubLayer(int index, bool ignoreOpacity, bool ignoreMask)
+CDIBPtr CEMLayerRenderer::MergeSubLayer(int index, bool ignoreOpacity, bool ignoreMask, const QRect& area)
 {
     DocumentState document = GetState();
     if (!document.Find(index) || !document.Find(index)->HasAttachedLayer())
@@ -263,7 +263,7 @@ CDIBPtr CEMLayerRenderer::MergeSubLayer(int index, bool ignoreOpacity, bool igno
     }
     layer.SetAttachedLayer(std::make_shared<CEMLayer>(floating));
 
-    const CDIBPtr merged = FlattenDocument(WithOnly(std::move(document), {layer}));
+    const CDIBPtr merged = FlattenDocument(WithOnly(std::move(document), {layer}), {.region = area});
     if (merged && !ignoreOpacity && !mergesMasks)
         m_pDocument->SetLayerOpacity(index, 100);
     return mergesMasks ? IP_ExtractAlpha(merged) : merged;

@@ -77,8 +77,8 @@ public:
     [[nodiscard]] CDIBPtr RenderLayerAlone(int index, bool ignoreOpacity, bool ignoreMask) const;
 
     // An opacity that is drawn into the result becomes 100 in the document, when all went well. The pixels are for the
-    // caller to store. Of an adjustment layer, MergeSubLayer answers the mask.
-    [[nodiscard]] CDIBPtr MergeSubLayer(int index, bool ignoreOpacity, bool ignoreMask);
+    // caller to store. Of an adjustment layer, MergeSubLayer answers the mask. Without an area it merges all.
+    [[nodiscard]] CDIBPtr MergeSubLayer(int index, bool ignoreOpacity, bool ignoreMask, const QRect& area = {});
     [[nodiscard]] CDIBPtr MergeLayerDown(int upper, int lower, const Progress& progress = {});
     // With what lies around the canvas, for the next move. Nothing when nothing does, and for an adjustment.
     [[nodiscard]] std::optional<LayerContent> MergeAroundCanvas(int upper, int lower) const;

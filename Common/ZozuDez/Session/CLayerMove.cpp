@@ -21,12 +21,20 @@ namespace orv {
 
 namespace {
 
-CDIBPtr Transformed(const CDIBPtr& mask, const QTransform& transform, QSize canvas)
+CDIBPtr Transformed(const CDIBPtr& mask, const QTransform& transform, const QRect& area)
 {
     CTransformParams params;
-    params.m_matrix = transform;
-    params.m_outputSize = canvas;
+    params.m_matrix = transform * QTransform::fromTranslate(-area.x(), -area.y());
+    params.m_outputSize = area.size();
     return mask ? CTransform().Apply(mask, params) : mask;
+}
+
+// What may change when these pixels come down there: smooth edges reach a little farther. All when nothing does.
+QRect AreaReached(const QRect& lifted, const QTransform& place, const QRect& all)
+{
+    constexpr QMargins Edge(2, 2, 2, 2);
+    const QRect area = ((place.mapRect(QRectF(lifted + Edge)) + QMarginsF(Edge)) & QRectF(all)).toAlignedRect();
+    return area.isEmpty() ? all : area;
 }
 
 template<typename Sample>
@@ -134,7 +142,8 @@ bool CLayerMove::DropLiftedPixels(int index)
     const QRect landed = layer.GetAttachedLayerTransform().mapRect(QRectF(lifted)).toAlignedRect();
     const QRect room = canvas.contains(landed) ? canvas : MakeRoom(layer, landed, canvas);
     const QTransform place = layer.GetAttachedLayerTransform();
-    const CDIBPtr where = Transformed(selection ? selection->GetMask() : CDIBPtr(), place, room.size());
+    const QRect area = AreaReached(lifted, place, {{}, room.size()});
+    const CDIBPtr where = Transformed(selection ? selection->GetMask() : CDIBPtr(), place, area);
     if (room.isEmpty() || (selection && !where))
         return false;
 
@@ -143,16 +152,14 @@ bool CLayerMove::DropLiftedPixels(int index)
     state.layers = {layer};
     const auto alone = std::make_shared<CEMMultiLayerManager>();
     alone->SetState(state);
-    if (layer.IsImageLayer()) {
-        const CDIBPtr merged = CEMLayerRenderer(alone).MergeSubLayer(0, true, true);
-        if (!merged)
-            return false;
-        alone->SetLayerImage(merged, 0, EditTarget::Image, false);
-    }
+    if (layer.IsImageLayer()
+        && !alone->WriteLayerPatch(
+            0, EditTarget::Image, CEMLayerRenderer(alone).MergeSubLayer(0, true, true, area), area.topLeft()))
+        return false;
     if (const CDIBPtr mask = layer.GetAttachedLayer()->GetMask(); mask && where && layer.HasMask()) {
-        const CDIBPtr merged = CDIBFactory::GetInstance()->Clone(layer.GetMask());
-        if (!merged || !IP_CopyMasked(merged, Transformed(mask, place, room.size()), where)
-            || !alone->WriteLayerPatch(0, EditTarget::Mask, merged, {}))
+        const CDIBPtr merged = CopyPart(layer.GetMask(), area);
+        if (!merged || !IP_CopyMasked(merged, Transformed(mask, place, area), where)
+            || !alone->WriteLayerPatch(0, EditTarget::Mask, merged, area.topLeft()))
             return false;
     }
     layer = *alone->GetLayer(0);
@@ -164,7 +171,7 @@ bool CLayerMove::DropLiftedPixels(int index)
             return false;
     }
     document.ChangeLayer(index, [&](CEMLayer& merged) { merged = layer; });
-    m_picture.RestoreSelection(MakeSelection(CopyPart(where, canvas.translated(-room.topLeft()))));
+    m_picture.RestoreSelection(MakeSelection(CopyPart(where, canvas.translated(-room.topLeft() - area.topLeft()))));
     return true;
 }
 

@@ -57,6 +57,22 @@ TEST(Move, SelectedPixelsLeaveAHoleAndTakeTheSelectionAlong)
     EXPECT_TRUE(IP_PixelsEqual(test.Layer(), test.original));
 }
 
+TEST(Move, OnlyWhereSelectedPixelsLandIsComputedAnew)
+{
+    TestTools test;
+    test.session.Selection().SetSelection(TestTools::MakeBox({20, 20, 60, 60}, {400, 300}));
+    test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    test.Drag({50, 50}, {150, 150});
+    test.Drag({180, 180}, {240, 240}); // twice as large
+    const QImage seen = ToQImage(test.Flattened());
+    const uint64_t before = test.Document().GetLayerPixels(0, EditTarget::Image).GetStamp();
+    test.Key(Qt::Key_Return);
+    EXPECT_TRUE(IP_PixelsEqual(test.Flattened(), FromQImage(seen)));
+    const auto changed = test.Document().GetLayerPixels(0, EditTarget::Image).GetChangeSince(before);
+    ASSERT_TRUE(changed);
+    EXPECT_TRUE(QRect(100, 100, 160, 160).contains(*changed));
+}
+
 TEST(Move, SelectedPixelsThatHangOverTheEdgeComeBackWithTheirLayer)
 {
     constexpr QRect Object(300, 100, 80, 80), Rest(50, 50, 200, 250);
