@@ -61,6 +61,20 @@ struct CAddLayerAction final : CLayerAction {
     }
 };
 
+// Letters grow with the height of the picture. What a narrower one would then cut off follows its width instead.
+void KeepWhole(CTextLayerSettings& text, QSizeF before, QSizeF now)
+{
+    const double narrower = before.isEmpty() ? 1 : now.width() / now.height() * before.height() / before.width();
+    const QRectF picture({}, now);
+    if (narrower >= 1 || text.GetRenderType() != TextRenderType::Scaling || picture.contains(text.GetBounds()))
+        return;
+    CTextLayerSettings smaller = text;
+    smaller.ScaleFontSizes(narrower);
+    smaller.SetLayoutSize(smaller.GetLayoutSize());
+    if (picture.contains(smaller.GetBounds())) // else it hung over the edge from the start
+        text = smaller;
+}
+
 // Texts keep their own words; fields in them show what each picture has.
 struct CTextLayerAction : CLayerAction {
     using CLayerAction::CLayerAction;
@@ -73,6 +87,7 @@ struct CTextLayerAction : CLayerAction {
         settings->Resize(originalSize, state.Document().GetCanvasSize());
         if (state.KnowsMetadata())
             settings->RefreshInlineFields([&](const QString& tag) { return state.FormatMetadata(tag); });
+        KeepWhole(*settings, originalSize, state.Document().GetCanvasSize());
         return settings;
     }
     [[nodiscard]] bool SaveValues(const Writer& to) const override
@@ -217,6 +232,7 @@ struct CMoveFunctionAction final : CLayerAction {
         if (const auto text = document.GetTextLayerSettings(layer)) {
             const auto moved = text->Clone();
             moved->SetTransform(GetTransform({}, canvas));
+            KeepWhole(*moved, originalSize, canvas);
             document.SetTextLayerSettings(layer, moved);
         } else if (const SelectionPtr selection = state.Selection().GetSelection(); isLifted && selection) {
             if (!move.LiftSelection(uint8_t(ToGreyColour(background))))

@@ -358,6 +358,38 @@ TEST(ActionKinds, TextsAreFilledForEachPicture)
     EXPECT_LE(GreatestDifference(FlattenDocument(states[0].document), FlattenDocument(states[1].document)), 2);
 }
 
+TEST(ActionKinds, ANameInACornerIsntCutOffInNarrowerPictures)
+{
+    TestSession test;
+    test.Open(TestSession::MakePicture({600, 400}));
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Layers().AddTextLayerAt({250, 100}, u"I"_s));
+    ASSERT_TRUE(test.session.Layers().AddTextLayerAt({100, 100}, u"Jane Doe"_s));
+    ASSERT_TRUE(EverySteps::Move(test.session, [](CEMMultiLayerManager& document, int name) {
+        const auto text = document.GetTextLayerSettings(name)->Clone();
+        const QPointF way = QPointF(590, 390) - text->GetBounds().bottomRight();
+        text->SetTransform(text->GetTransform() * QTransform::fromTranslate(way.x(), way.y()));
+        document.SetTextLayerSettings(name, text);
+    }));
+    struct Case {
+        QSize picture;
+        double title, name; // how much larger their letters are
+    };
+    for (const Case& each : {Case{{400, 600}, 1.5, 2 / 3.}, {{900, 300}, 0.75, 0.75}, {{1200, 800}, 2, 2}}) {
+        TestSession other;
+        other.Open(TestSession::MakePicture(each.picture));
+        EditState played = other.session.Picture().GetState();
+        EXPECT_EQ(Play(recorder.GetSteps(), played).outcome, RunResult::Done);
+        for (const auto& [layer, larger] : {std::pair(1, each.title), {2, each.name}}) {
+            const CTextLayerSettings& text = *played.document.Find(layer)->GetProperties().text;
+            EXPECT_TRUE(QRectF({}, each.picture).contains(text.GetBounds()));
+            EXPECT_NEAR(text.GetFormatAt(0).fontSize,
+                larger * test.Document().GetTextLayerSettings(layer)->GetFormatAt(0).fontSize, 0.01);
+        }
+    }
+}
+
 TEST(ActionKinds, ShadowsAndOutlinesGrowWithThePicture)
 {
     TestSession test;
