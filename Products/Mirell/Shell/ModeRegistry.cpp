@@ -1,6 +1,7 @@
 #include "Products/Mirell/Shell/ModeRegistry.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 
 #include <QApplication>
@@ -41,7 +42,7 @@ void ModeRegistry::CloseGroup(const IModeInterface* frame)
     for (auto each = frames.rbegin(); each != frames.rend(); ++each) {
         group->Remove(*each);
         CModeFrameWnd* window = (*each)->GetFrameWnd();
-        window->hide();
+        HideFrame(*window); // its layout is stored when it goes
         window->deleteLater();
         // A window saves its settings last of all, into options that the group owns.
         QObject::connect(window, &QObject::destroyed, [group] {});

@@ -8,6 +8,7 @@
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
@@ -19,6 +20,7 @@
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
+#include <QResizeEvent>
 #include <QTest>
 #include <QTreeWidget>
 
@@ -39,8 +41,8 @@ constexpr int Left = Cmd::FoldersPane, OtherLeft = Cmd::CatalogPane, Right = Cmd
 // Two panes on the left, as tabs, and one on the right.
 class SampleFrame : public CModeFrameWnd {
 public:
-    SampleFrame()
-        : CModeFrameWnd(nullptr, nullptr)
+    explicit SampleFrame(const std::shared_ptr<CAssociatedModes>& group = nullptr, orv::COptions* options = nullptr)
+        : CModeFrameWnd(group, options)
     {
         On(
             Cmd::SelectAll, [] {}, [this](CmdUI& ui) { ui.text = text; });
@@ -482,6 +484,26 @@ TEST(ModeRegistry, OptionsStayUntilTheLastWindowHasGone)
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_FALSE(frame);
     EXPECT_TRUE(watched.expired());
+}
+
+// The desktop gives a hidden window another size, which may come before the window is stored.
+TEST(ModeRegistry, AWindowThatIsClosedRightAfterAChangeOfTheModeIsStoredAsItWasSeenLast)
+{
+    CDataManager data{{}};
+    ModeRegistry modes;
+    auto* const frame = modes.CreateGroup<SampleFrame>(data, std::make_shared<orv::COptions>(), AppMode::Manage);
+    frame->setWindowState(Qt::WindowMaximized);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return frame->isMaximized(); }));
+    HideFrame(*frame);
+    frame->show();
+    frame->Pane(Left)->raise();
+    modes.CloseGroup(frame);
+    QResizeEvent fromDesktop({600, 400}, frame->size());
+    QCoreApplication::sendEvent(frame, &fromDesktop);
+
+    SampleFrame next;
+    ASSERT_TRUE(next.LoadLayout(frame->SaveLayout()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !next.Pane(Left)->visibleRegion().isEmpty(); }));
 }
 
 } // namespace
