@@ -135,6 +135,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
 
     program = desktop.start("MirellDesk")
+    program.wait_title("Clara")
     program.wait_idle()
     program.click("29227")
     program.row("Dora")

@@ -31,7 +31,7 @@ void LookUp(const CDatabaseAccess& database, Operation read, std::vector<Catalog
 void LookUpPeople(const CDatabaseAccess& database, std::vector<CatalogItem>& people)
 {
     std::vector<CDBPersonRec> persons;
-    if (people.empty() || !database.Do(Request::GetPersonList, persons))
+    if (people.empty() || database.Insist(Request::GetPersonList, persons) != CatalogResult::Done)
         return;
     std::erase_if(people, [&](CatalogItem& item) {
         const auto known = std::ranges::find(persons, PersonID{item.id}, &CDBPersonRec::PERSON_ID);

@@ -21,6 +21,7 @@ struct StoredList {
 constexpr StoredList s_folders{"Folder", "FolderCount", "FolderPIDLArraySize"};
 constexpr StoredList s_categories{"Cat", "CatCount", nullptr};
 constexpr StoredList s_keywords{"KW", "KWCount", nullptr};
+constexpr StoredList s_people{"People", "PeopleCount", nullptr};
 constexpr StoredList s_collections{"Collections", "CollectionsCount", nullptr};
 constexpr StoredList s_ratings{"Ratings", "RatingsCount", nullptr};
 constexpr StoredList s_labels{"Labels", nullptr, "LabelsSize"};
@@ -29,7 +30,8 @@ constexpr StoredList s_properties{"Metadata", nullptr, "MetadataSize"};
 constexpr StoredList s_dates{"CalDateRanges", "CalDateRangesCount", nullptr};
 
 // The bits of "CatBrowsingType".
-constexpr uint32_t s_hasRatings = 0x4, s_hasProperties = 0x10, s_hasLabels = 0x40, s_hasKeywords = 0x80;
+constexpr uint32_t s_hasRatings = 0x4, s_hasProperties = 0x10, s_hasLabels = 0x40, s_hasKeywords = 0x80,
+                   s_hasPeople = 0x200;
 constexpr std::pair<uint32_t, uint32_t> s_specialBits[] = {
     {SpecialImageWell, 0x1},
     {SpecialUncategorized, 0x2},
@@ -138,7 +140,8 @@ void Load(const orv::RegKey& key, const StoredList& list, Items& items)
 uint32_t GetBrowsingType(const CatalogSelection& selection)
 {
     uint32_t type = (selection.ratings.empty() ? 0 : s_hasRatings) | (selection.labels.empty() ? 0 : s_hasLabels)
-        | (selection.keywords.empty() ? 0 : s_hasKeywords) | (selection.properties.empty() ? 0 : s_hasProperties);
+        | (selection.keywords.empty() ? 0 : s_hasKeywords) | (selection.people.empty() ? 0 : s_hasPeople)
+        | (selection.properties.empty() ? 0 : s_hasProperties);
     for (const auto& [special, stored] : s_specialBits)
         type |= selection.special & special ? stored : 0;
     return type;
@@ -163,6 +166,7 @@ void CViewFilter::SaveState() const
     key.SetDWORD(u"CatBrowsingType"_s, GetBrowsingType(state.catalog));
     Save(key, s_categories, state.catalog.categories);
     Save(key, s_keywords, state.catalog.keywords);
+    Save(key, s_people, state.catalog.people);
     Save(key, s_ratings, state.catalog.ratings);
     Save(key, s_labels, state.catalog.labels);
     Save(key, s_properties, state.catalog.properties);
@@ -196,6 +200,7 @@ std::optional<CHistoryItem> CViewFilter::LoadState() const
             state.catalog.special |= key.GetDWORD(u"CatBrowsingType"_s, 0) & stored ? special : 0;
         Load(key, s_categories, state.catalog.categories);
         Load(key, s_keywords, state.catalog.keywords);
+        Load(key, s_people, state.catalog.people);
         Load(key, s_ratings, state.catalog.ratings);
         std::erase_if(state.catalog.ratings, [](int rating) { return rating < 0 || rating > 5; });
         Load(key, s_labels, state.catalog.labels);

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
@@ -6,7 +7,9 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
@@ -260,6 +263,43 @@ TEST_F(ViewFilter, TheNextStartShowsWhatIsLeftOfTheSelection)
     Filter().OpenStartFolder();
     EXPECT_TRUE(QTest::qWaitFor([&] { return Filter().GetSingleFolder() == Entry({}); }));
     EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, TheNextStartShowsThePersonCollectionSearchOrTimeOnWhichOneEnded)
+{
+    using Request = CDatabaseRequestManager;
+    Scan(u"red.jpg"_s);
+    CDataManager& data = m_window->m_dataManager;
+    CDBPersonRec ann{.NAME = u"Ann"_s};
+    ASSERT_TRUE(data.GetDatabase()->Do(Request::AddPerson, ann));
+    std::vector<CDBManualFaceRec> drawn(1);
+    drawn[0].ASSET_ID = Entry(u"red.jpg"_s)->GetAssetID(LoadMode::Catalog);
+    drawn[0].ISMANUAL = true;
+    drawn[0].personID = ann.PERSON_ID;
+    std::vector<CDBDetectedFaceRec> found;
+    CDBIDVector unused;
+    ASSERT_TRUE(data.GetDatabase()->Do(Request::ReplaceFacesForAsset, drawn[0].ASSET_ID, drawn, found, unused));
+    CDBCollectionRec best{.NAME = u"Best"_s};
+    ASSERT_TRUE(data.GetCollectionHelper()->CreateCollection(0, best));
+    ASSERT_TRUE(data.GetCollectionHelper()->AssignEntries(best.COL_ID, CDirRefTable({Entry(u"red.jpg"_s)})));
+    ASSERT_TRUE(SaveSavedSearch(u"Reds"_s, {.fileMask = u"red*"_s}, data.GetMetadataHandler()));
+    const auto day = [](int number) { return orv::ToFileTime(QDateTime({2026, 6, number}, QTime(), Qt::UTC)); };
+
+    const CHistoryItem selections[]
+        = {{.mode = ViewFilterMode::Catalog, .catalog = {.people = {{ann.PERSON_ID.value, ann.NAME}}}},
+            {.mode = ViewFilterMode::Collections, .collections = {{best.COL_ID, best.NAME}}},
+            {.mode = ViewFilterMode::Catalog, .catalog = {.savedSearches = {u"Reds"_s}}},
+            {.mode = ViewFilterMode::Calendar, .calendarRanges = {{day(1), day(2)}}}};
+    for (const CHistoryItem& selection : selections) {
+        Filter().OpenStartFolder(Entry({}));
+        Filter().InvokeHistory(selection);
+        const QString name = Filter().GetDescription();
+        SCOPED_TRACE(name.toStdString());
+        Restart();
+        Filter().OpenStartFolder();
+        EXPECT_TRUE(ComesToShow(selection.calendarRanges.empty() ? QStringList("red.jpg") : QStringList()));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Filter().GetDescription() == name; }));
+    }
 }
 
 TEST_F(ViewFilter, CombinesWhatIsSelectedAndKnowsItAfterARestart)
