@@ -485,8 +485,9 @@ CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, c
             fieldIDs.Add(field.FLD_SET_ID);
     }
     copy = {};
-    CATALOG_TRY(GetAssetInfo(sourceID, AssetField::ForAdding, fieldIDs, copy));
-    copy.ASSET_ID = 0;
+    const CatalogResult read = GetAssetInfo(sourceID, AssetField::ForAdding, fieldIDs, copy);
+    copy.ASSET_ID = 0; // until there is one, be it without its links
+    CATALOG_TRY(read);
     copy.FOLDER_ID = folderID;
     copy.NAME = name;
     for (const auto& value : copy.FieldValues)

@@ -36,6 +36,8 @@ struct FileOpContext {
         SidecarTaken,  // `targetPath` would be the sidecar of `entry`, and is another picture's: KeepBoth, Skip, Cancel
         LeavesCatalog, // `entry` has a rating or the like, and moves to where nothing is cataloged: Continue, Skip,
                        // Cancel
+        LacksWords, // the catalog doesn't take what was said about `entry`, as on a full disk: Retry, Skip, Cancel; of
+                    // a copy also Continue
     };
     State state = State::Progress;
     DirEntryRefCountPtr entry; // in work

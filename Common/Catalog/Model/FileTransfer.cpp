@@ -299,13 +299,17 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         properties.GiveRightsTo(target);
         const DirEntryRefCountPtr folder = m_pDataManager->GetEntryForPath(target);
         folder->Exists(true);
-        m_request.m_created.Add(folder);
         if (const auto parent = entry->GetParent();
             m_request.keepExclusion && entry->IsExcluded() && !parent->IsExcluded())
             folder->SetExclusionState(true);
         if (const FolderSortOrder order = entry->GetFolderSortOrder(); order.column >= 0)
             folder->SetFolderSortOrder(order);
-        CopyRecord(entry, folder);
+        if (step = CopyRecord(entry, folder); step != Step::Done) {
+            if (orv::DeleteEmptyFolder(target))
+                m_pDataManager->RemoveEntry(folder, true);
+            return step;
+        }
+        m_request.m_created.Add(folder);
     }
     if (moves && !IsContained(*entry))
         KeepWorkOnLost(entry); // while their sidecars are still here
@@ -498,6 +502,10 @@ CFileOpEngine::Step CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source,
     if (m_pDataManager->GetDatabase() && !source->IsLink() && !copy->IsExcluded()
         && CPrivateFolderRoot::IsPrivate(*source))
         return BringWorkBack(source, copy);
-    ::CopyRecord(*source, copy);
+    while (::CopyRecord(*source, copy) == RecordCopy::Refused)
+        if (const FileOpAnswer answer = Ask(State::LacksWords); answer != FileOpAnswer::Retry)
+            return answer == FileOpAnswer::Continue ? Step::Done
+                : answer == FileOpAnswer::Skip      ? Step::Skipped
+                                                    : Stop(FileOpResult::Cancelled);
     return Step::Done;
 }

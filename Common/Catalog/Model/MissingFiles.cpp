@@ -155,7 +155,7 @@ private:
                 || m_contents.contains({static_cast<int64_t>(info->size), Milliseconds(info->modified)}));
     }
 
-    // The two parts of the whole are where it begins and ends. False: stopped.
+    // The two parts of the whole are where it begins and ends. False: stopped, or the catalog refuses.
     bool LookInto(const QString& folder, double begin, double end)
     {
         if (!m_progress(begin))
@@ -203,7 +203,8 @@ private:
             const CDirRefTable adopted = AdoptRecords(some);
             m_count += adopted.GetCount();
             some.RemoveEntries(adopted);
-            ShareRecords(adopted, some);
+            if (!ShareRecords(adopted, some))
+                return false;
         }
         return true;
     }
@@ -219,8 +220,8 @@ private:
     }
 
     // Nothing tells which of several copies is meant, nor a copy from a file whose disk doesn't know when it was born:
-    // all have then what was said.
-    void ShareRecords(const CDirRefTable& adopted, const CDirRefTable& others)
+    // all have then what was said. False: the catalog refuses it.
+    bool ShareRecords(const CDirRefTable& adopted, const CDirRefTable& others)
     {
         const auto describe = [](const IDirEntry& file) {
             return std::tuple(file.GetName(), file.GetFileSize(LoadMode::Loaded).value_or(0),
@@ -230,9 +231,10 @@ private:
             if (m_lookFor == LookFor::Copies || file->GetCreatedTime(LoadMode::Loaded) == orv::FileTime::None)
                 m_shared.try_emplace(describe(*file), file);
         for (const DirEntryRefCountPtr& file : others)
-            if (const auto alike = m_shared.find(describe(*file));
-                alike != m_shared.end() && file->GetAssetID(LoadMode::Catalog) == 0)
-                CopyRecord(*alike->second, file);
+            if (const auto alike = m_shared.find(describe(*file)); alike != m_shared.end()
+                && file->GetAssetID(LoadMode::Catalog) == 0 && CopyRecord(*alike->second, file) == RecordCopy::Refused)
+                return false;
+        return true;
     }
 
     CDataManager& m_dataManager;

@@ -241,18 +241,29 @@ bool MakeRoomAt(
     return true;
 }
 
-bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID, int64_t folderID)
+bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID)
 {
     CDataManager& dataManager = *copy->GetDataManager();
     const CDatabaseAccess* const database = dataManager.GetDatabase();
     CDBAssetRec record;
     bool faceThumbnailMissing = false;
-    CatalogResult result
-        = database->Insist(Request::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing);
-    if (result == Done)
+    const auto add = [&] {
+        return database->Insist(
+            Request::CopyAsset, assetID, copy->GetFolderID(true), copy->GetName(), true, record, faceThumbnailMissing);
+    };
+    CatalogResult result = add();
+    if (result == NoSuchRecord) { // another program has taken its folder out of the catalog
+        copy->GetParent()->GetFolder()->ForgetRecord();
+        result = add();
+    }
+    if (result == Done) {
         copy->MergeRecord(record);
-    else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0)
+    } else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0) {
         result = database->Insist(Request::CompleteAsset, ownID, assetID);
+    } else if (record.ASSET_ID != 0) { // only a part, for which no scan would look into the file
+        static_cast<void>(database->Insist(Request::DeleteAsset, record.ASSET_ID));
+        copy->ForgetRecord();
+    }
     if (const auto faceWork = faceThumbnailMissing ? dataManager.GetFaceWork() : nullptr)
         faceWork->MakeThumbnails(copy);
     if (result != Done)
@@ -270,7 +281,7 @@ bool CopyFromAbsentDisk(
             && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)) // no search finds drawn faces again
             if (const DirEntryRefCountPtr old = GetEntry(*file->GetDataManager(), record);
                 old && old->IsOnUnmountedVolume())
-                return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
+                return CopyRecordTo(file, record.ASSET_ID);
     return false;
 }
 
@@ -408,7 +419,7 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded && IsNewVersion(*old, record, facts.NAME)) { // both have what was said
             if (!hasRecord)
-                return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
+                return CopyRecordTo(file, record.ASSET_ID);
             continue;
         }
         QString itsOriginal;
@@ -496,7 +507,7 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
         kept->ForgetRecord();
         FollowPicture(from, to);
     } else { // both have now what was said
-        if (!CopyRecordTo(file, assetID, file->GetFolderID(true)))
+        if (!CopyRecordTo(file, assetID))
             return false;
         for (const RelatedPath& related : FindRelatedPaths(from))
             if (const QString target = GetRelatedNewPath(related, from, to); !related.isShared && !target.isEmpty()
@@ -673,13 +684,22 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
     return result == Done;
 }
 
-bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
+RecordCopy CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
 {
+    using namespace AssetField;
     const CDatabaseAccess* const database = copy->GetDataManager()->GetDatabase();
     const int64_t assetID
         = database && !source.IsLink() && !copy->IsExcluded() ? source.GetAssetID(LoadMode::Catalog) : 0;
-    const int64_t folderID = assetID ? copy->GetFolderID(true) : 0;
-    return folderID != 0 && CopyRecordTo(copy, assetID, folderID);
+    if (assetID == 0)
+        return RecordCopy::Nothing;
+    if (CopyRecordTo(copy, assetID))
+        return RecordCopy::Done;
+    CDBAssetRec record;
+    const CatalogResult read
+        = database->Insist(Request::GetAssetInfo, assetID, ORVDBUPOFF | TAGGED | FACEEBDPD, CDBIDVector(), record);
+    const bool isInFile = read == NotFound || (read == Done && !HoldsWork(record) && record.FACEEBDPD != TriState::Yes);
+    const bool hasPart = copy->GetAssetID(LoadMode::CatalogAgain) != 0; // which couldn't be deleted
+    return isInFile && !hasPart ? RecordCopy::Nothing : RecordCopy::Refused;
 }
 
 CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& times, const std::stop_token& quit)

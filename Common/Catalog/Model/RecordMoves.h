@@ -37,8 +37,13 @@ void NoteRename(const QString& from, const QString& to, int64_t assetID);
 [[nodiscard]] bool IsSavedOverRenamed(const IDirEntry& file, const QString& to);
 
 // What the catalog knows of a picture also goes to its copy: ratings, keywords, people, a thumbnail. What was said
-// about the copy already stays. True: there was something, and the copy has it now.
-bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
+// about the copy already stays.
+enum class [[nodiscard]] RecordCopy{
+    Nothing, // is known, or all that people said is in the file, too
+    Done,
+    Refused // by the catalog, as on a full disk: the copy lacks what was said
+};
+RecordCopy CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
 
 // Who renames a picture may put another one under its old name. That may be scanned long before the first one, and the
 // record would be taken for its own. So first those adopt theirs that were born when the records' files were.

@@ -106,6 +106,13 @@ FileQuestion MakeFileQuestion(
             + u'\n' + Str(215031, "To keep both, this picture gets a number");
         question.choices = {{TextId(122051, "Keep both"), KeepBoth}};
         break;
+    case FileOpContext::State::LacksWords:
+        question.text = Str(215013, "“%1” would arrive without its rating and").arg(name) + u'\n'
+            + Str(215014, "The catalog doesn't take them. Its disk may be");
+        question.choices = {{TextId(122057, "Try again"), Retry}};
+        if (kind == FileOpKind::Copy) // the original keeps them
+            question.choices.push_back({TextId(215015, "Copy anyway"), Continue});
+        break;
     case FileOpContext::State::LeavesCatalog: // asked once, and Enter destroys nothing
         question.text = Str(215032, "What only the catalog knows about “%1” will be lost").arg(name) + u'\n'
             + Str(215033, "“%1” is kept out of the catalog, as cards")

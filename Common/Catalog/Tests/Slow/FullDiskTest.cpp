@@ -1,15 +1,18 @@
-// The disk that holds the catalog has no room for what was said about a picture that comes back.
+// The disk that holds the catalog has no room for what was said about a picture that comes back, or for that of a copy.
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
 #include <fstream>
+#include <future>
 
 namespace fs = std::filesystem;
 
@@ -27,8 +30,9 @@ protected:
         CDBIDVector keywords;
         for (int i = 0; i < keywordCount; ++i)
             keywords.Add(ObtainKeyword(*data, u"keyword %1"_s.arg(i)));
-        ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords(keywords, CDirRefTable({Entry("a.jpg")})));
-        ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+        fs::create_directory(Pictures("trip"));
+        ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords(keywords, CDirRefTable({Entry("a.jpg"), Entry("trip")})));
+        ASSERT_TRUE(Entry("a.jpg")->SetRating(4) && Entry("trip")->SetRating(4));
     }
     void TearDown() override
     {
@@ -42,10 +46,10 @@ protected:
         std::ofstream(filler) << std::string(16 << 20, 'x');
         fs::resize_file(filler, (fs::file_size(filler) / pageSize - freePages) * pageSize);
     }
-    void ExpectAll(int stars = 4) const
+    void ExpectAll(int stars = 4, const std::string& name = "a.jpg") const
     {
-        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), stars);
-        EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({Entry("a.jpg")})).size(), keywordCount);
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars);
+        EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({Entry(name)})).size(), keywordCount);
     }
 
     static constexpr int keywordCount = 300;
@@ -115,6 +119,52 @@ TEST_F(FullDiskTest, APictureLeavesThePrivateFolderOnlyWithWhatWasSaid)
     EXPECT_EQ(asked, 3);
     ExpectAll();
     EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
+TEST_F(FullDiskTest, ACopyHasWhatWasSaidOrThePersonHearsOfIt)
+{
+    ASSERT_TRUE(orv::CopyFile(Entry("a.jpg")->GetPath(), Entry("written.jpg")->GetPath()));
+    const DirEntryRefCountPtr written = Entry("written.jpg");
+    ASSERT_EQ(CopyRecord(*Entry("a.jpg"), written), RecordCopy::Done);
+    ASSERT_TRUE(std::async(std::launch::async, [&] { return EmbedCatalogData(written); }).get());
+    const auto copy = [&](const std::string& name, FileOpAnswer answer) {
+        CFileOpRequest request(FileOpKind::Copy);
+        request.AddEntry(Entry(name));
+        request.targetFolder = Entry("below");
+        bool isAsked = false;
+        request.decide = [&](const FileOpContext& context) {
+            if (context.state != FileOpContext::State::LacksWords)
+                return FileOpAnswer::Continue;
+            isAsked = true;
+            if (answer == FileOpAnswer::Retry)
+                fs::remove(filler);
+            return answer;
+        };
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+        EXPECT_EQ(fs::exists(Pictures("below/" + name)), !isAsked || answer != FileOpAnswer::Skip);
+        return isAsked;
+    };
+    bool isTaken = false;
+    for (unsigned freePages = 0; !isTaken && !HasFailure(); ++freePages) { // each lets the catalog take some more of it
+        isTaken = true;
+        for (const std::string name : {"written.jpg", "a.jpg", "trip"}) {
+            SCOPED_TRACE(name + ' ' + std::to_string(freePages));
+            Fill(freePages);
+            const bool isRefused = copy(name, FileOpAnswer::Skip);
+            if (freePages == 0)
+                EXPECT_EQ(isRefused, name != "written.jpg"); // the next scan finds the rest in the file
+            if (isRefused)
+                copy(name, FileOpAnswer::Retry);
+            isTaken = isTaken && !isRefused;
+            fs::remove(filler);
+            Scan();
+            ExpectAll(4, "below/" + name);
+            fs::remove(Pictures("below/" + name));
+            data->RemoveEntry(Entry("below/" + name), true);
+        }
+    }
+    Fill(0);
+    EXPECT_TRUE(copy("a.jpg", FileOpAnswer::Continue));
 }
 
 // People free the disk that way.

@@ -74,9 +74,9 @@ void CImporter::Travelling::CopyItsRecord()
     if (hasRecord || plan.picture == Picture::Imported || !entry->Exists(true))
         return;
     heard = CMetadataUtility::ReadLastWords(*plan.item->entry);
-    hasRecord = CopyRecord(*plan.item->entry, entry);
-    lacksWords = !hasRecord && plan.item->entry->IsMetadataPending(LoadMode::Catalog)
-        && CMetadataUtility::TakesCatalogMetadata(entry);
+    const RecordCopy copied = CopyRecord(*plan.item->entry, entry);
+    hasRecord = copied == RecordCopy::Done;
+    lacksWords = copied == RecordCopy::Refused;
 }
 
 // People also speak about originals while the copies arrive, and after an earlier import.
