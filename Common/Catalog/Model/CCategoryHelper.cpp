@@ -43,7 +43,8 @@ std::map<int64_t, LinkStatus> CCategoryHelper::GetEntryCategories(const CDirRefT
 {
     std::map<int64_t, LinkStatus> status;
     const CatalogedEntries assets = FindAssets(entries);
-    if (!assets.ids.IsEmpty() && !m_database.Do(Request::GetCategoryStatusList, assets.ids, status))
+    if (!assets.ids.IsEmpty()
+        && m_database.Insist(Request::GetCategoryStatusList, assets.ids, status) != CatalogResult::Done)
         status.clear();
     return status;
 }

@@ -52,7 +52,8 @@ std::map<int64_t, LinkStatus> CCollectionHelper::GetEntryCollections(const CDirR
 {
     std::map<int64_t, LinkStatus> status;
     const CatalogedEntries assets = FindAssets(entries);
-    if (!assets.ids.IsEmpty() && !m_database.Do(Request::GetCollectionStatusList, assets.ids, status))
+    if (!assets.ids.IsEmpty()
+        && m_database.Insist(Request::GetCollectionStatusList, assets.ids, status) != CatalogResult::Done)
         status.clear();
     return status;
 }

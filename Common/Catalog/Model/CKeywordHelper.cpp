@@ -37,7 +37,8 @@ std::map<int64_t, LinkStatus> CKeywordHelper::GetEntryKeywords(const CDirRefTabl
 {
     std::map<int64_t, LinkStatus> status;
     const CatalogedEntries assets = FindAssets(entries);
-    if (!assets.ids.IsEmpty() && !m_database.Do(Request::GetKeywordStatusList, assets.ids, status))
+    if (!assets.ids.IsEmpty()
+        && m_database.Insist(Request::GetKeywordStatusList, assets.ids, status) != CatalogResult::Done)
         status.clear();
     return status;
 }

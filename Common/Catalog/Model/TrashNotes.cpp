@@ -7,10 +7,7 @@
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
-#include "Common/Catalog/Model/CCategoryHelper.h"
-#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -317,12 +314,15 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     m_isComplete = m_isComplete && faces;
     if (!faces || (!HoldsWork(record) && faces->isEmpty()) || !file->Exists(true))
         return;
-    const CDirRefTable one({file});
+    const auto readLinks = [&](const auto& request) {
+        std::map<int64_t, LinkStatus> links;
+        m_isComplete = database.Insist(request, CDBIDVector{assetID}, links) == CatalogResult::Done && m_isComplete;
+        return ToIDs(links);
+    };
     QJsonObject note{{u"rating"_s, record.RATING}, {u"date"_s, static_cast<qint64>(record.ORVDATE)},
-        {u"taken"_s, static_cast<qint64>(record.EXIFDATE)},
-        {u"keywords"_s, ToIDs(m_dataManager.GetKeywordHelper()->GetEntryKeywords(one))},
-        {u"categories"_s, ToIDs(m_dataManager.GetCategoryHelper()->GetEntryCategories(one))},
-        {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}, {u"faces"_s, *faces},
+        {u"taken"_s, static_cast<qint64>(record.EXIFDATE)}, {u"keywords"_s, readLinks(Request::GetKeywordStatusList)},
+        {u"categories"_s, readLinks(Request::GetCategoryStatusList)},
+        {u"collections"_s, readLinks(Request::GetCollectionStatusList)}, {u"faces"_s, *faces},
         {u"persons"_s, ReadPersons(database, *faces)}};
     for (const auto& [name, text] : s_texts)
         note[name] = record.*text;

@@ -1,7 +1,9 @@
 // Who wants a catalog alone gets it, and nobody waits for ever.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
 
 #include <QCoreApplication>
 #include <QProcess>
@@ -86,6 +88,16 @@ TEST(OtherProgram, DISABLED_Works)
     QThread::sleep(20);
 }
 
+TEST(OtherProgram, DISABLED_IsAloneForAMoment)
+{
+    CLocalDatabase database(qEnvironmentVariable("ORV_TEST_CATALOG"));
+    ASSERT_EQ(Request::OpenExclusiveConnection(&database), CatalogResult::Done);
+    std::puts("ready");
+    std::fflush(stdout);
+    QThread::sleep(1);
+    EXPECT_EQ(Request::CloseExclusiveConnection(&database), CatalogResult::Done);
+}
+
 TEST_F(CatalogAlone, QueriesThatAskForMoreEndAllTheSame)
 {
     CDBSearchCriteria everything;
@@ -159,6 +171,16 @@ TEST_F(CatalogAlone, AnotherProgramThatWorksIsToldAboutSoon)
     other->kill();
     other->waitForFinished();
     EXPECT_EQ(BeAlone(), CatalogResult::Done); // and nothing is left of the attempt
+}
+
+// A copy, or a note for the trash, would go without them.
+TEST_F(CatalogAlone, APictureHasItsKeywordsAlsoWhileAnotherProgramHoldsTheCatalog)
+{
+    const CDirRefTable picture({data->GetEntryForPath(folder.filePath(u"0.jpg"_s))});
+    ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({ObtainKeyword(*data, u"Sea"_s)}, picture));
+    const auto other = StartOther("IsAloneForAMoment");
+    EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(picture).size(), 1U);
+    other->waitForFinished();
 }
 
 } // namespace
