@@ -66,7 +66,7 @@ private:
     void Finish(Travelling& item, const DirEntryRefCountPtr& entry);
     void TurnUpright(Travelling& item);
     void Describe(Travelling& item, const DirEntryRefCountPtr& entry, int number);
-    void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] bool SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
     [[nodiscard]] bool IsOurs(const ImportMove& move) const;
     [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;
     bool TakeLastWords(Travelling& item); // false: the catalog refuses them

@@ -161,8 +161,9 @@ void CImporter::Finish(Travelling& item, const DirEntryRefCountPtr& entry)
 {
     if (item.plan.picture != Picture::Imported)
         Describe(item, entry, m_described++);
-    if (item.plan.picture == Picture::New && entry->Exists(true))
-        SetDate(item, entry);
+    if (item.plan.picture == Picture::New && entry->Exists(true) && !SetDate(item, entry))
+        m_session.AddProblem(entry->GetPath(), Str(59114, "The catalog didn't take the change."),
+            Str(263012, "Imported, but not everything was written"));
     item.LookForOthersWork();
     for (const ImportMove& move : item.plan.moves)
         if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
@@ -251,7 +252,7 @@ void CImporter::Describe(Travelling& item, const DirEntryRefCountPtr& entry, int
         m_session.AddProblem(entry->GetPath(), problems.join(u' '), outcome);
 }
 
-void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const
+bool CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const
 {
     using enum ImportSettings::CatalogDate;
     const ImportSettings& settings = m_session.settings;
@@ -259,12 +260,8 @@ void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry
     const orv::FileTime now = entry->GetCatalogDate(LoadMode::CatalogAgain);
     const bool isTyped = now != orv::FileTime::None && !SameTimeInMilliseconds(now, ofFile)
         && !SameTimeInMilliseconds(now, entry->GetExifDate(LoadMode::Catalog)); // these come by themselves
-    if (isTyped)
-        return;
-    if (settings.catalogDate == OfFile)
-        entry->SetCatalogDate(ofFile);
-    else if (settings.catalogDate == Fixed)
-        entry->SetCatalogDate(ParseMetadataDate(settings.fixedDate));
+    return isTyped || settings.catalogDate == Taken || !CMetadataUtility::TakesCatalogMetadata(entry)
+        || entry->SetCatalogDate(settings.catalogDate == OfFile ? ofFile : ParseMetadataDate(settings.fixedDate));
 }
 
 // An import has made it, here and not on another disk that was mounted at this place.

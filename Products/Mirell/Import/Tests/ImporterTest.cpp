@@ -653,6 +653,17 @@ TEST_F(ImporterTest, OriginalsStayWhileTheCatalogHasNoRoomForTheirStars)
     for (const DirEntryRefCountPtr& original : originals)
         ASSERT_TRUE(original->SetRating(4));
     std::ofstream(filler) << std::string(16 << 20, 'x');
+    const QString card = std::exchange(source.path, Path(u"unrated"_s));
+    Put(u"unrated/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    EXPECT_THAT(Import(Into(u"plain"_s)).problems, IsEmpty());
+    ImportSettings dated = Into(u"dated"_s);
+    dated.catalogDate = ImportSettings::CatalogDate::Fixed;
+    dated.fixedDate = u"2026-06-14T12:00:00"_s;
+    const auto undated = Import(dated).problems;
+    ASSERT_EQ(undated.size(), 1U);
+    EXPECT_EQ(undated[0].outcome, u"Imported, but not everything was written"_s);
+    source.path = card;
+
     ImportSettings settings = Into(u"in"_s);
     settings.deletesOriginals = true;
     const size_t refused = Import(settings, u"Trip #"_s).problems.size();
