@@ -258,8 +258,9 @@ bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID)
     }
     if (result == Done) {
         copy->MergeRecord(record);
-    } else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0) {
-        result = database->Insist(Request::CompleteAsset, ownID, assetID);
+    } else if (result == AlreadyExists) {
+        if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain))
+            result = database->Insist(Request::CompleteAsset, ownID, assetID);
     } else if (record.ASSET_ID != 0) { // only a part, for which no scan would look into the file
         static_cast<void>(database->Insist(Request::DeleteAsset, record.ASSET_ID));
         copy->ForgetRecord();
