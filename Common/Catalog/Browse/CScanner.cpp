@@ -21,6 +21,8 @@
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <set>
+
 using Request = CDatabaseRequestManager;
 
 namespace {
@@ -199,13 +201,39 @@ bool CScanner::Scan(const CDirRefTable& batch)
     return !m_quit.stop_requested();
 }
 
+struct CScanner::Comparison {
+    const TriState markOfOthers = GetMarkOfOthers(); // of thumbnails that were made otherwise than now
+    CDirRefTable changed;                            // must be read
+    CDirRefTable unknown, altered;                   // these may be other files than their records mean
+    CDirRefTable successors;                         // of some that were gone
+    CDirRefTable rewritten;                          // the others: new versions of the same pictures, or the next ones
+    std::set<uint64_t> replaced;                     // when the files were born that the records mean
+    std::vector<CDBAssetRec> reborn; // the same files from a backup or on a new disk, or that others have protected
+};
+
 CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
 {
-    CDirRefTable changed;
+    Comparison found;
+    if (!Compare(files, found))
+        return {};
+    // The time of birth alone tells them when others give them new names. What isn't stored now, the next scan stores.
+    if (int32_t missing = 0; !found.reborn.empty())
+        static_cast<void>(m_dataManager.GetDatabase()->Do(Request::UpdateAssets, found.reborn, false, false, missing));
+    if (const CDirRefTable moved = adopts ? GiveOwnRecords(found) : CDirRefTable(); !moved.IsEmpty()) {
+        found.unknown.RemoveEntries(moved);
+        found.changed.RemoveEntries(moved);
+        found.changed.AppendTable(FindChanged(moved, false));
+    }
+    found.changed.AppendTable(found.unknown);
+    return found.changed;
+}
+
+// False without an answer of the catalog.
+bool CScanner::Compare(const CDirRefTable& files, Comparison& found) const
+{
     CDatabaseAccess* const database = m_dataManager.GetDatabase();
     if (!database || files.IsEmpty())
-        return changed;
-
+        return false;
     std::vector<CDBAssetRec> asked(static_cast<size_t>(files.GetCount())), records;
     for (int i = 0; i < files.GetCount(); ++i) {
         CDBAssetRec& record = asked[static_cast<size_t>(i)];
@@ -226,83 +254,82 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     };
     if (const CatalogResult result = database->Insist(compare); result != CatalogResult::Done) {
         if (result != CatalogResult::Cancelled)
-            m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
-        return changed;
+            TellOfUnstored();
+        return false;
     }
+    for (int i = 0; i < files.GetCount(); ++i)
+        CompareFile(files[i], asked[static_cast<size_t>(i)].SIZE, records[static_cast<size_t>(i)], found);
+    return true;
+}
 
-    const TriState madeOtherwise = GetMarkOfOthers();
-    CDirRefTable unknown, altered;   // these may be other files than their records mean
-    CDirRefTable successors;         // of some that were gone
-    CDirRefTable rewritten;          // the others: new versions of the same pictures, or the next ones
-    std::set<uint64_t> replaced;     // when the files were born that the records mean
-    std::vector<CDBAssetRec> reborn; // the same files from a backup or on a new disk, or that others have protected
-    for (int i = 0; i < files.GetCount(); ++i) {
-        const CDBAssetRec& record = records[static_cast<size_t>(i)];
-        if (record.LookupStatus & AssetScan::NoFolderOrName) {
-            if (m_pWriter)
-                m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
-        } else if (record.LookupStatus & AssetScan::NotInCatalog) {
-            if (files[i]->GetAssetID(LoadMode::Loaded) != 0) // deleted by another program
-                files[i]->ForgetRecord();
-            unknown.Add(files[i]);
-        } else {
-            files[i]->MergeRecord(record);
-            // Others are still copying it, perhaps another picture to the name of this one: whole, it tells.
-            if (asked[static_cast<size_t>(i)].SIZE == 0 && record.SIZE > 0)
-                continue;
-            // With a sidecar that is newer than both, the stamp tells nothing of it.
-            const bool isAltered = record.SIZE != asked[static_cast<size_t>(i)].SIZE
-                || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded));
-            if (m_param.refresh || isAltered || record.LookupStatus & AssetScan::NeedsScan
-                || record.ISTHMBROT == madeOtherwise || (m_param.importLeftOut && record.HASORVDBSC == TriState::No))
-                changed.Add(files[i]);
-            const FileTime born = files[i]->GetCreatedTime(LoadMode::Loaded);
-            const bool isReborn = !SameTimeInMilliseconds(record.FTCREATED, born);
-            if (isAltered) {
-                altered.Add(files[i]);
-                (record.ChangedFields & AssetField::ISORPHAN ? successors : rewritten).Add(files[i]);
-                if (isReborn)
-                    replaced.insert(Milliseconds(record.FTCREATED));
-            } else if (const TriState isReadOnly = ToTriState(files[i]->IsReadOnly());
-                       (isReborn && born != FileTime::None) || record.ISREADONLY != isReadOnly) {
-                reborn.push_back({.ASSET_ID = record.ASSET_ID,
-                    .ISREADONLY = isReadOnly,
-                    .FTCREATED = born == FileTime::None ? record.FTCREATED : born,
-                    .ChangedFields = AssetField::FTCREATED | AssetField::ISREADONLY});
-            }
-        }
+void CScanner::CompareFile(
+    const DirEntryRefCountPtr& file, int64_t size, const CDBAssetRec& record, Comparison& found) const
+{
+    if (record.LookupStatus & AssetScan::NoFolderOrName) {
+        if (m_pWriter)
+            TellOfUnstored();
+        return;
     }
-    // The time of birth alone tells them when others give them new names. What isn't stored now, the next scan stores.
-    if (int32_t missing = 0; !reborn.empty())
-        static_cast<void>(database->Do(Request::UpdateAssets, reborn, false, false, missing));
-    altered.AppendTable(unknown);
-    CDirRefTable moved, refused;
-    if (adopts && !altered.IsEmpty())
+    if (record.LookupStatus & AssetScan::NotInCatalog) {
+        if (file->GetAssetID(LoadMode::Loaded) != 0) // deleted by another program
+            file->ForgetRecord();
+        found.unknown.Add(file);
+        return;
+    }
+    file->MergeRecord(record);
+    // Others are still copying it, perhaps another picture to the name of this one: whole, it tells.
+    if (size == 0 && record.SIZE > 0)
+        return;
+    // With a sidecar that is newer than both, the stamp tells nothing of it.
+    const bool isAltered
+        = record.SIZE != size || !SameTimeInMilliseconds(record.FTMODIFIED, file->GetModifiedTime(LoadMode::Loaded));
+    if (m_param.refresh || isAltered || record.LookupStatus & AssetScan::NeedsScan
+        || record.ISTHMBROT == found.markOfOthers || (m_param.importLeftOut && record.HASORVDBSC == TriState::No))
+        found.changed.Add(file);
+    const FileTime born = file->GetCreatedTime(LoadMode::Loaded);
+    const bool isReborn = !SameTimeInMilliseconds(record.FTCREATED, born);
+    if (isAltered) {
+        found.altered.Add(file);
+        (record.ChangedFields & AssetField::ISORPHAN ? found.successors : found.rewritten).Add(file);
+        if (isReborn)
+            found.replaced.insert(Milliseconds(record.FTCREATED));
+    } else if (const TriState isReadOnly = ToTriState(file->IsReadOnly());
+               (isReborn && born != FileTime::None) || record.ISREADONLY != isReadOnly) {
+        found.reborn.push_back({.ASSET_ID = record.ASSET_ID,
+            .ISREADONLY = isReadOnly,
+            .FTCREATED = born == FileTime::None ? record.FTCREATED : born,
+            .ChangedFields = AssetField::FTCREATED | AssetField::ISREADONLY});
+    }
+}
+
+// Those that others have moved, renamed or replaced: from now on their records are about them.
+CDirRefTable CScanner::GiveOwnRecords(Comparison& found) const
+{
+    CDirRefTable moved, refused, altered = found.altered;
+    altered.AppendTable(found.unknown);
+    if (!altered.IsEmpty())
         if (const CScanPause::CStep step(m_quit); step) { // what we are just moving brings its own along
-            moved = AdoptRecords(FindBornAt(m_entries, replaced, m_quit), m_quit);
+            moved = AdoptRecords(FindBornAt(m_entries, found.replaced, m_quit), m_quit);
             moved.IntersectWith(altered);
             altered.RemoveEntries(moved);
             moved.AppendTable(AdoptRecords(altered, m_quit, &refused));
-            successors.RemoveEntries(moved);
-            rewritten.RemoveEntries(moved);
+            found.successors.RemoveEntries(moved);
+            found.rewritten.RemoveEntries(moved);
             m_hasMoved = m_hasMoved || !moved.IsEmpty();
         }
     if (!refused.IsEmpty()) { // the next scan tries again
-        m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
-        for (CDirRefTable* const files : {&unknown, &changed, &successors, &rewritten})
+        TellOfUnstored();
+        for (CDirRefTable* const files : {&found.unknown, &found.changed, &found.successors, &found.rewritten})
             files->RemoveEntries(refused);
     }
-    if (adopts) {
-        moved.AppendTable(SetApartFromOthers(successors, Others::WereGone, m_quit));
-        moved.AppendTable(SetApartFromOthers(rewritten, Others::MayBeThese, m_quit));
-    }
-    if (!moved.IsEmpty()) {
-        unknown.RemoveEntries(moved);
-        changed.RemoveEntries(moved);
-        changed.AppendTable(FindChanged(moved, false));
-    }
-    changed.AppendTable(unknown);
-    return changed;
+    moved.AppendTable(SetApartFromOthers(found.successors, Others::WereGone, m_quit));
+    moved.AppendTable(SetApartFromOthers(found.rewritten, Others::MayBeThese, m_quit));
+    return moved;
+}
+
+void CScanner::TellOfUnstored() const
+{
+    m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
 }
 
 // Nothing of a file that can't be read just now: it keeps what the catalog has, and the next scan tries again.

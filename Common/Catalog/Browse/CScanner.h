@@ -10,7 +10,6 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 
 #include <atomic>
-#include <set>
 #include <unordered_set>
 
 class IFaceWork;
@@ -26,7 +25,12 @@ public:
 private:
     bool Scan(const CDirRefTable& batch); // false: cancelled
     CDirRefTable TakeNextBatch();
+    struct Comparison;                                                      // what the catalog's records say of files
     CDirRefTable FindChanged(const CDirRefTable& files, bool adopts) const; // others get their records at once
+    bool Compare(const CDirRefTable& files, Comparison& found) const;
+    void CompareFile(const DirEntryRefCountPtr& file, int64_t size, const CDBAssetRec& record, Comparison& found) const;
+    CDirRefTable GiveOwnRecords(Comparison& found) const;
+    void TellOfUnstored() const;
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
@@ -48,6 +52,6 @@ private:
     std::unordered_set<DirEntryRefCountPtr> m_taken;
     CDirRefTable m_small; // have a small preview for a thumbnail
     CDirRefTable m_gone;
-    CDirRefTable m_new; // to the catalog
+    CDirRefTable m_new;                           // to the catalog
     mutable std::atomic<bool> m_hasMoved = false; // others have moved or renamed some
 };
