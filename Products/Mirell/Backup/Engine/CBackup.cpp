@@ -59,6 +59,43 @@ bool IsCopyOf(const FileState& copy, const FileState& file, FileTime copied, boo
     return copy.error == 0 && copy.size == file.size && (difference <= step || isShifted) && file.changed <= copied;
 }
 
+// Whether the copies of a series are still what their files are.
+class CCopyCheck {
+public:
+    CCopyCheck(const CBackupInfo& series, const std::map<int64_t, CBackupInfo>& units)
+        : m_restores(GetRestores())
+    {
+        // Only those of this series: another one may have had another state of the files.
+        std::erase_if(m_restores, [&](const RestoreTime& restore) {
+            return std::ranges::none_of(units | std::views::values, [&](const CBackupInfo& unit) {
+                return unit.rootID == series.rootID && SameTimeInMilliseconds(unit.date, restore.unit);
+            });
+        });
+        // All units of the series lie on one disk, but for moved ones.
+        const auto volume = orv::FindVolume(series.backupPath);
+        m_hasLocalTimes = volume && volume->fileSystem == u"vfat";
+    }
+
+    [[nodiscard]] bool IsGood(const QString& copy, FileState file, FileTime copied) const
+    {
+        // The restore of this copy has written it, and nobody has changed it since.
+        if (std::ranges::any_of(m_restores, [&](const RestoreTime& restore) {
+                return restore.begin <= file.changed && file.changed <= restore.end && copied <= restore.unit;
+            }))
+            file.changed = FileTime::None;
+        return IsCopyOf(LookAt(copy), file, copied, m_hasLocalTimes);
+    }
+
+private:
+    std::vector<RestoreTime> m_restores;
+    bool m_hasLocalTimes = false;
+};
+
+tl::unexpected<orv::Error> CatalogFailure()
+{
+    return orv::Failure(Str(280007, "The catalog doesn't say which files to save.").toStdString());
+}
+
 // Then the copy lies in the unit's own folder, under the asset's number.
 bool IsNameRefused(int error)
 {
@@ -122,16 +159,21 @@ std::optional<CBackup::Copy> CBackup::FindCopy(const CBackupAsset& asset)
     return Copy{unit->second->backupPath + asset.destinationPath, unit->second->date};
 }
 
+// What counts for all files of one look at them.
+struct CBackup::Look {
+    CCopyCheck copies;
+    CRunDrives drives = {};  // one that is taken away meanwhile must not count as a deletion
+    QStringList silent = {}; // people believe that these are there, but an earlier copy may be older than the file
+};
+
 Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
 {
-    const auto failure
-        = [] { return orv::Failure(Str(280007, "The catalog doesn't say which files to save.").toStdString()); };
     m_pictures.clear();
     m_gone.clear();
     m_report = {};
     m_size = {};
     if (!m_database.Do(Request::GetBackupSize, m_info.rootFlags, m_size.catalog, m_size.thumbnails))
-        return failure();
+        return CatalogFailure();
     if (m_info.rootFlags & BackupFlag::OnlyCatalog)
         return m_size;
 
@@ -139,95 +181,87 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         return orv::Failure("stopped", ECANCELED);
     if ((m_info.rootFlags & BackupFlag::FromFolder) && orv::StaysSilent(m_info.rootFolderPath))
         return orv::Failure(DescribeLostDrive(m_info.rootFolderPath).toStdString());
+    const Result<std::vector<CBackupAsset>> assets = ListAssets();
+    if (!assets)
+        return tl::unexpected(assets.error());
 
+    Look look{.copies = {m_info, m_knownUnits}};
+    for (const CBackupAsset& asset : *assets)
+        if (!asset.sourcePath.isEmpty() && !asset.isDiskAbsent)
+            look.drives.Note(orv::GetParentPath(asset.sourcePath));
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (orv::StaysSilent(volume.mountPoint))
+            look.silent << volume.mountPoint;
+
+    constexpr size_t fewAssets = 256;
+    size_t looked = 0;
+    for (const CBackupAsset& asset : *assets) {
+        if (stop.stop_requested()
+            || (++looked % fewAssets == 0 && !Tell(BackupStep::Prepare, double(looked) / double(assets->size()))))
+            return orv::Failure("stopped", ECANCELED);
+        LookAtFile(asset, look);
+    }
+    m_size.fileCount = static_cast<int>(m_pictures.size());
+    return m_size;
+}
+
+// All that the backup is about, and the units that are known.
+Result<std::vector<CBackupAsset>> CBackup::ListAssets()
+{
     std::vector<CBackupInfo> units;
     std::vector<CBackupAsset> assets;
     if (!m_database.Do(Request::GetBackupList, units))
-        return failure();
+        return CatalogFailure();
     const CatalogResult found = m_database.Ask(Request::GetBackupAssets, m_info, assets);
     if (found == CatalogResult::NotFound)
         return orv::Failure(Str(280008, "The catalog doesn't know the folder “%1”.")
                                 .arg(orv::ToDisplayName(m_info.rootFolderPath))
                                 .toStdString());
     if (found != CatalogResult::Done)
-        return failure();
+        return CatalogFailure();
     for (CBackupInfo& unit : units)
         m_knownUnits[unit.unitID] = std::move(unit);
+    return assets;
+}
 
-    CRunDrives drives; // one that is taken away meanwhile must not count as a deletion
-    for (const CBackupAsset& asset : assets)
-        if (!asset.sourcePath.isEmpty() && !asset.isDiskAbsent)
-            drives.Note(orv::GetParentPath(asset.sourcePath));
-
-    // Only those of this series: another one may have had another state of the files.
-    std::vector<RestoreTime> restores = GetRestores();
-    std::erase_if(restores, [this](const RestoreTime& restore) {
-        return std::ranges::none_of(m_knownUnits | std::views::values, [&](const CBackupInfo& unit) {
-            return unit.rootID == m_info.rootID && SameTimeInMilliseconds(unit.date, restore.unit);
-        });
-    });
-    // All units of the series lie on one disk, but for moved ones.
-    const auto volume = orv::FindVolume(m_info.backupPath);
-    const bool hasLocalTimes = volume && volume->fileSystem == u"vfat";
-    const auto isSame = [&restores, hasLocalTimes](const QString& copy, FileState file, FileTime copied) {
-        if (std::ranges::any_of(restores, [&](const RestoreTime& restore) {
-                return restore.begin <= file.changed && file.changed <= restore.end && copied <= restore.unit;
-            }))
-            file.changed = FileTime::None;
-        return IsCopyOf(LookAt(copy), file, copied, hasLocalTimes);
-    };
-
-    QStringList silent; // people believe that these are there, but an earlier copy may be older than the file
-    for (const orv::Volume& volume : orv::GetVolumes())
-        if (orv::StaysSilent(volume.mountPoint))
-            silent << volume.mountPoint;
-
-    constexpr size_t fewAssets = 256;
-    size_t looked = 0;
-    for (const CBackupAsset& asset : assets) {
-        if (stop.stop_requested()
-            || (++looked % fewAssets == 0 && !Tell(BackupStep::Prepare, double(looked) / double(assets.size()))))
-            return orv::Failure("stopped", ECANCELED);
-        if (asset.sourcePath.isEmpty()) {
-            m_gone.push_back({.id = asset.id});
-            continue;
+// Notes the picture when it has no good copy yet.
+void CBackup::LookAtFile(const CBackupAsset& asset, Look& look)
+{
+    if (asset.sourcePath.isEmpty())
+        return m_gone.push_back({.id = asset.id});
+    if (BackupSet::IsInUnit(asset.sourcePath))
+        return;
+    const auto copy = FindCopy(asset);
+    const FileState file = asset.isDiskAbsent ? FileState() : LookAt(asset.sourcePath);
+    if (asset.isDiskAbsent || (file.error == ENOENT && look.drives.HasLost(orv::GetParentPath(asset.sourcePath)))) {
+        const auto isOn = [&](const QString& disk) { return orv::IsBelowFolder(asset.sourcePath, disk); };
+        if (!copy)
+            NoteFailure(asset.sourcePath, {Str(280001, "its disk isn't connected").toStdString()});
+        else if (const auto disk = std::ranges::find_if(look.silent, isOn); disk != look.silent.end()) {
+            NoteFailure(*disk, {Str(280001, "its disk isn't connected").toStdString()});
+            look.silent.erase(disk);
         }
-        if (BackupSet::IsInUnit(asset.sourcePath))
-            continue;
-        const auto copy = FindCopy(asset);
-        const FileState file = asset.isDiskAbsent ? FileState() : LookAt(asset.sourcePath);
-        if (asset.isDiskAbsent || (file.error == ENOENT && drives.HasLost(orv::GetParentPath(asset.sourcePath)))) {
-            const auto isOn = [&](const QString& disk) { return orv::IsBelowFolder(asset.sourcePath, disk); };
-            if (!copy)
-                NoteFailure(asset.sourcePath, {Str(280001, "its disk isn't connected").toStdString()});
-            else if (const auto disk = std::ranges::find_if(silent, isOn); disk != silent.end()) {
-                NoteFailure(*disk, {Str(280001, "its disk isn't connected").toStdString()});
-                silent.erase(disk);
-            }
-            continue;
-        }
-        if (file.error == ENOENT || file.error == ENOTDIR)
-            continue; // the catalog will hear of it, or it lies in an archive, which is a file of its own
-        if (file.error != 0) {
-            NoteFailure(asset.sourcePath, {{}, file.error});
-            continue;
-        }
-        Picture picture{asset.id, asset.sourcePath, {}, file.size};
-        bool isSaved = copy && isSame(copy->path, file, copy->date);
-        const std::vector<RelatedPath> related = FindRelatedPaths(asset.sourcePath);
-        for (const RelatedPath& each : related) {
-            const FileState state = LookAt(each.path);
-            picture.related << each.path;
-            picture.bytes += state.size;
-            isSaved = isSaved && isSame(GetRelatedNewPath(each, asset.sourcePath, copy->path), state, copy->date);
-        }
-        if (isSaved && FindRelatedPaths(copy->path).size() <= related.size())
-            continue;
-        m_size.files += picture.bytes;
-        m_pictures.push_back(std::move(picture));
+        return;
     }
-    m_size.fileCount = static_cast<int>(m_pictures.size());
-    return m_size;
+    if (file.error == ENOENT || file.error == ENOTDIR)
+        return; // the catalog will hear of it, or it lies in an archive, which is a file of its own
+    if (file.error != 0)
+        return NoteFailure(asset.sourcePath, {{}, file.error});
+
+    Picture picture{asset.id, asset.sourcePath, {}, file.size};
+    bool isSaved = copy && look.copies.IsGood(copy->path, file, copy->date);
+    const std::vector<RelatedPath> related = FindRelatedPaths(asset.sourcePath);
+    for (const RelatedPath& each : related) {
+        const FileState state = LookAt(each.path);
+        picture.related << each.path;
+        picture.bytes += state.size;
+        isSaved
+            = isSaved && look.copies.IsGood(GetRelatedNewPath(each, asset.sourcePath, copy->path), state, copy->date);
+    }
+    if (isSaved && FindRelatedPaths(copy->path).size() <= related.size())
+        return;
+    m_size.files += picture.bytes;
+    m_pictures.push_back(std::move(picture));
 }
 
 // --- Copying

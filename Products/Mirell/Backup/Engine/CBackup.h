@@ -65,6 +65,9 @@ private:
         QString path;
         FileTime date{};
     };
+    struct Look;
+    orv::Result<std::vector<CBackupAsset>> ListAssets();
+    void LookAtFile(const CBackupAsset& asset, Look& look);
     [[nodiscard]] std::optional<Copy> FindCopy(const CBackupAsset& asset);
     void CopyPictures(CProvedCopies& copies);
     orv::Result<QString> CopyPicture(CProvedCopies& copies, const Picture& picture, const QString& place);
