@@ -27,14 +27,14 @@ using orv::Result;
 
 namespace {
 
-constexpr QSize s_decoded(4000, 4000); // at most: enough for the largest of them
-constexpr QSize s_largest(3840, 2160), s_large(1920, 1080),
-    s_square(75, 75); // the picture itself may stand in for the first two
+constexpr QSize s_decoded(4000, 4000);                      // at most: enough for the largest of them
+constexpr QSize s_largest(3840, 2160), s_large(1920, 1080); // the picture itself may stand in for these
+constexpr QSize s_thumbnail(150, 112), s_square(75, 75);
 constexpr struct {
     const char* name;
     QSize box;
 } s_smallPictures[] = {{"4kxla.jpg", s_largest}, {"2kxla.jpg", s_large}, {"mini.jpg", {240, 240}},
-    {"thum.jpg", {150, 112}}, {"squa.jpg", s_square}};
+    {"thum.jpg", s_thumbnail}, {"squa.jpg", s_square}};
 
 bool FitsInto(QSize size, QSize box)
 {
@@ -96,6 +96,74 @@ bool HasOtherColours(orv::Image& image)
     return !profile.isEmpty() && !orv::DescribeColorProfile(profile).contains(u"sRGB");
 }
 
+constexpr int Unreadable = EBADMSG;
+
+// For the person. Who has cancelled it needs no reason.
+tl::unexpected<orv::Error> Explain(const IDirEntry& item, int code)
+{
+    const QString why = code == ECANCELED ? u"%1"_s
+        : code == Unreadable
+        ? orv::Str(295401, "“%1” can't be read, so it wasn't uploaded.")
+        : orv::Str(295402, "“%1” wasn't uploaded: there is no room for its package in the online work folder.");
+    return Failure(why.arg(item.GetDisplayName()).toStdString(), code);
+}
+
+int64_t GetSize(const QString& path)
+{
+    return int64_t(orv::GetFileInfo(path).value_or(orv::FileInfo()).size);
+}
+
+Result<> SaveJpeg(const CDIBPtr& pixels, const QString& path, const std::shared_ptr<const CMetadataList>& metadata = {})
+{
+    if (const int saved = SaveDIB(pixels, orv::FormatId("JPG"), path, {}, metadata))
+        return Failure({}, saved == orv::PlugInDiskFull ? ENOSPC : EIO);
+    return {};
+}
+
+// Copies what lies in an archive or in a camera: a package is made of files.
+Result<> TakeOutOfContainers(Sources& sources, const QString& folder)
+{
+    for (QString* const file : {&sources.picture, &sources.shown, &sources.sidecar}) {
+        if (file->isEmpty() || !orv::FindContainer(*file))
+            continue;
+        const QString copy = orv::PathCombine(folder, QUuid::createUuid().toString(QUuid::WithoutBraces));
+        if (const auto copied = orv::CopyFile(*file, copy); !copied)
+            return Failure({}, copied.error().code == ENOSPC ? ENOSPC : Unreadable);
+        *file = copy;
+    }
+    return {};
+}
+
+// For the service's pages; answers their names. `picture` is the size of the one that goes up with them, when that may
+// stand in for the large ones.
+Result<QStringList> MakeSmallPictures(
+    const CDIBPtr& pixels, QSize picture, const QString& folder, const orv::Progress& progress)
+{
+    QStringList names;
+    CDIBPtr source = pixels; // each is made of the one before
+    for (const auto& small : s_smallPictures) {
+        if (progress && !progress(0, 0))
+            return Failure({}, ECANCELED);
+        const bool isLarge = small.box == s_largest || small.box == s_large;
+        if (isLarge && !picture.isEmpty() && FitsInto(picture, small.box))
+            continue;
+        CDIBPtr made = source;
+        if (small.box == s_square)
+            made = CutSquare(source);
+        else if (!FitsInto(source->GetSize(), small.box))
+            made = IP_Resize(source, source->GetSize().scaled(small.box, Qt::KeepAspectRatio).expandedTo({1, 1}),
+                orv::ResizeKind::Average);
+        if (!made)
+            return Failure({}, Unreadable);
+        names << QString::fromLatin1(small.name);
+        if (const Result<> saved = SaveJpeg(made, orv::PathCombine(folder, names.last())); !saved)
+            return tl::unexpected(saved.error());
+        if (small.box != s_thumbnail) // the square, too, is made of "mini.jpg"
+            source = made;
+    }
+    return names;
+}
+
 QByteArray MakeManifest(
     const OnlinePackage& package, const IDirEntry& item, const Sources& sources, const QStringList& members)
 {
@@ -131,35 +199,25 @@ orv::FileTime GetLastChange(const QString& picture)
 Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     const DirEntryRefCountPtr& item, UploadType type, const QString& folder, const orv::Progress& progress) const
 {
-    const auto refuse = [&item](const QString& why, int code) {
-        return Failure(why.arg(item->GetDisplayName()).toStdString(), code);
-    };
-    const auto cantRead
-        = [&] { return refuse(orv::Str(295401, "“%1” can't be read, so it wasn't uploaded."), EBADMSG); };
-    const auto cantWrite = [&](int code) {
-        return refuse(
-            orv::Str(295402, "“%1” wasn't uploaded: there is no room for its package in the online work folder."),
-            code);
-    };
+    const auto fail = [&item](int code) { return Explain(*item, code); };
     if (const auto made = orv::CreateFolders(folder); !made)
-        return cantWrite(made.error().code);
+        return fail(made.error().code);
     const orv::CTemporaryFolder work(folder);
     if (work.GetPath().isEmpty())
-        return cantWrite(work.GetError());
-    const auto in = [&work](const QString& name) { return orv::PathCombine(work.GetPath(), name); };
+        return fail(work.GetError());
 
     const QString path = item->GetPath();
     const bool isJpeg = orv::GetExtension(path).toLower() == u"jpg";
     const std::shared_ptr<orv::Image> image = item->GetImage();
     const QSize size = item->GetImageDimensions();
     if (!image || size.isEmpty())
-        return cantRead();
+        return fail(Unreadable);
     const bool converts = type != UploadType::Original && !(type == UploadType::Large && isJpeg);
     const QSize limit = GetLimit(type, size);
     const auto pixels
         = MakeOutputPage(*image, {.box = converts ? limit : s_decoded.boundedTo(size), .progress = progress});
     if (!pixels)
-        return pixels.error().code == orv::PlugInCancelled ? refuse(u"%1"_s, ECANCELED) : cantRead();
+        return fail(pixels.error().code == orv::PlugInCancelled ? ECANCELED : Unreadable);
     const bool hasOtherColours = HasOtherColours(*image);
 
     OnlinePackage package{.name = item->GetName(), .size = size};
@@ -167,51 +225,27 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     if (!converts) {
         sources = FindSources(*item);
     } else if (!isJpeg || hasOtherColours || !FitsInto(size, limit)) {
-        sources.picture = in(u"orig.bin"_s);
-        if (const int saved
-            = SaveDIB(*pixels, orv::FormatId("JPG"), sources.picture, {}, orv::GetOutputMetadata(*image)))
-            return cantWrite(saved == orv::PlugInDiskFull ? ENOSPC : EIO);
+        sources.picture = orv::PathCombine(work.GetPath(), u"orig.bin"_s);
+        if (const Result<> saved = SaveJpeg(*pixels, sources.picture, orv::GetOutputMetadata(*image)); !saved)
+            return fail(saved.error().code);
         package.size = (*pixels)->GetSize();
         if (!isJpeg)
             package.name += u".jpg"_s;
     }
-    for (QString* const file : {&sources.picture, &sources.shown, &sources.sidecar}) {
-        if (file->isEmpty() || !orv::FindContainer(*file))
-            continue; // else it is in an archive, or in a camera
-        const QString copy = in(QUuid::createUuid().toString(QUuid::WithoutBraces));
-        if (const auto copied = orv::CopyFile(*file, copy); !copied)
-            return copied.error().code == ENOSPC ? cantWrite(ENOSPC) : cantRead();
-        *file = copy;
-    }
+    if (const Result<> taken = TakeOutOfContainers(sources, work.GetPath()); !taken)
+        return fail(taken.error().code);
 
     orv::CZipWriter zip;
     QStringList members{u"orig.bin"_s};
     zip.AddFile(members[0], sources.picture);
     const bool standsIn = orv::GetExtension(package.name).toLower() == u"jpg" && (converts || !hasOtherColours)
         && !sources.isDeveloped && !sources.isEdited;
-    CDIBPtr source = *pixels; // each is made of the one before
-    for (const auto& small : s_smallPictures) {
-        if (progress && !progress(0, 0))
-            return refuse(u"%1"_s, ECANCELED);
-        const QString name = QString::fromLatin1(small.name);
-        const bool isLarge = small.box == s_largest || small.box == s_large;
-        if (isLarge && standsIn && FitsInto(package.size, small.box))
-            continue;
-        CDIBPtr made = source;
-        if (small.box == s_square)
-            made = CutSquare(source);
-        else if (!FitsInto(source->GetSize(), small.box))
-            made = IP_Resize(source, source->GetSize().scaled(small.box, Qt::KeepAspectRatio).expandedTo({1, 1}),
-                orv::ResizeKind::Average);
-        if (!made)
-            return cantRead();
-        if (const int saved = SaveDIB(made, orv::FormatId("JPG"), in(name)))
-            return cantWrite(saved == orv::PlugInDiskFull ? ENOSPC : EIO);
-        zip.AddFile(name, in(name));
-        members << name;
-        if (small.box != QSize(150, 112))
-            source = made;
-    }
+    const auto small = MakeSmallPictures(*pixels, standsIn ? package.size : QSize(), work.GetPath(), progress);
+    if (!small)
+        return fail(small.error().code);
+    for (const QString& name : *small)
+        zip.AddFile(name, orv::PathCombine(work.GetPath(), name));
+    members << *small;
     if (members.value(2) == u"2kxla.jpg")
         members.swapItemsAt(1, 2); // the service wants it named first
     members << u"meta.xml"_s;
@@ -228,12 +262,9 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     const auto goesOn = [&progress](double part) { return !progress || progress(int(part * 100), 100); };
     if (const auto written = zip.WriteLarge(package.path, goesOn); !written) {
         static_cast<void>(orv::DeleteFile(package.path));
-        return written.error().code == ECANCELED ? refuse(u"%1"_s, ECANCELED) : cantWrite(written.error().code);
+        return fail(written.error().code);
     }
-    package.pictureBytes = orv::GetFileInfo(sources.picture)
-                               .map([](const orv::FileInfo& info) { return int64_t(info.size); })
-                               .value_or(0);
-    package.bytes
-        = orv::GetFileInfo(package.path).map([](const orv::FileInfo& info) { return int64_t(info.size); }).value_or(0);
+    package.pictureBytes = GetSize(sources.picture);
+    package.bytes = GetSize(package.path);
     return package;
 }
