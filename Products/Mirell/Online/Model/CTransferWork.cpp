@@ -9,8 +9,6 @@
 #include "Products/Mirell/OnlineClient/COnlineStorageManager.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
-#include <QScopeGuard>
-
 #include <cerrno>
 #include <thread>
 
@@ -118,99 +116,144 @@ OnlineProblem CTransferWork::FindPlace(const CUploadJob& job, Upload& upload)
     return OnlineProblem::None;
 }
 
-// A file that is uploaded replaces what has its name, whatever came there since. One that is moved or renamed doesn't:
-// the service refuses it, and both stay.
-void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
-{
-    COnlineDataTree& tree = COnlineDataTree::Get();
-    const auto goesOn = [this] { return !m_isStopping; };
-    const auto fail = [&job](OnlineProblem problem) {
-        using enum OnlineProblem;
-        job.state = problem == Cancelled ? TransferState::Cancelled : TransferState::Failed;
-        job.problem = problem;
-        job.error = problem == Answer ? TransferError::BlockFailed
-            : problem == Refused      ? TransferError::Refused
-                                      : TransferError::NoConnection;
-    };
-    const auto startAgain = [&] { // next time
-        job.blocks = {};
-        fail(OnlineProblem::Answer);
-    };
-    // An answer may get lost, as those of blocks do. What was done already is refused then.
-    const auto repeat = [&](const std::function<COSAccessResults()>& ask) {
-        COSAccessResults results = ask();
-        for (int tries = 1; tries < 10 && results.problem == OnlineProblem::Answer && goesOn(); ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            results = ask();
-        }
-        return results;
-    };
-    const auto request = [&](const COSAItem& wanted) { return repeat([&] { return tree.Request(wanted, goesOn); }); };
-    using enum COSAItem::Operation;
+// The end of an upload: the file, which has come up beside its place, goes there. One that is uploaded to its place at
+// once would replace whatever came there since. One that is moved or renamed doesn't: the service refuses it, and both
+// stay.
+class CTransferWork::CArrival {
+public:
+    CArrival(CTransferWork& work, CUploadJob& job, Upload& upload)
+        : m_work(work)
+        , m_job(job)
+        , m_upload(upload)
+        , m_place(upload.onlinePath)
+    {
+    }
+    ~CArrival()
+    {
+        using enum COSAItem::Operation;
+        if (!m_aside.isEmpty())
+            Request(m_job.state == TransferState::Completed ? COSAItem{DeleteMultiOnlineAssets, {m_aside}}
+                                                            : COSAItem{RenameOnlineAsset, {m_aside}, m_place});
+    }
+    CArrival(const CArrival&) = delete;
+    CArrival& operator=(const CArrival&) = delete;
+
+    void Run();
+
+private:
+    void Fail(OnlineProblem problem);
+    void StartAgain() // next time
+    {
+        m_job.blocks = {};
+        Fail(OnlineProblem::Answer);
+    }
+    [[nodiscard]] bool GoesOn() const { return !m_work.m_isStopping; }
+    COSAccessResults Repeat(const std::function<COSAccessResults()>& ask) const;
+    COSAccessResults Request(const COSAItem& wanted) const
+    {
+        return Repeat([&] { return m_tree.Request(wanted, [this] { return GoesOn(); }); });
+    }
+    [[nodiscard]] OnlineProblem List(const QString& folder, COnlineDataTree::Listing listing) const
+    {
+        return m_tree.LoadAndWait(folder, listing, [this] { return GoesOn(); });
+    }
+    COSAccessResults TakePlace(const QString& arrival, const QString& path);
+
+    CTransferWork& m_work;
+    CUploadJob& m_job;
+    Upload& m_upload;
+    const QString m_place;
+    COnlineDataTree& m_tree = COnlineDataTree::Get();
     // Renaming can't replace, so the old one steps aside. People see it there: if all ends meanwhile, nothing is lost.
-    QString aside;
-    const auto end = qScopeGuard([&, place = upload.onlinePath] {
-        if (!aside.isEmpty())
-            request(job.state == TransferState::Completed ? COSAItem{DeleteMultiOnlineAssets, {aside}}
-                                                          : COSAItem{RenameOnlineAsset, {aside}, place});
-    });
-    const auto takePlace = [&](const QString& arrival, const QString& path) -> COSAccessResults {
-        const auto list = [&](COnlineDataTree::Listing listing) {
-            const auto ask = [&]() -> COSAccessResults {
-                return {.problem = tree.LoadAndWait(orv::GetParentPath(path), listing, goesOn)};
-            };
-            return repeat(ask).problem;
-        };
-        const auto isOld
-            = [&](const QString& one) { return tree.Find(one).value_or(OnlineItem()).GetVersion() == upload.replaces; };
-        using enum COnlineDataTree::Listing;
-        const OnlineProblem problem = upload.replaces.isEmpty() ? OnlineProblem::None : list(IsCurrent);
-        if (IsUnanswered(problem))
-            return {.problem = problem};
-        const bool replaces = problem == OnlineProblem::None && isOld(path);
-        if (upload.HasFolder())
-            return request({MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, replaces});
-        if (replaces) {
-            const QString free = FindFreeName(path);
-            const auto moved = request({RenameOnlineAsset, {upload.onlinePath}, tree.ToClientPath(free)}).status;
-            if (moved == OnlineStatus::Succeeded
-                || (moved == OnlineStatus::Refused && list(IsAskedNow) == OnlineProblem::None && isOld(free)))
-                aside = tree.ToClientPath(free);
-        }
-        return request({RenameOnlineAsset, {arrival}, upload.onlinePath});
+    QString m_aside;
+};
+
+void CTransferWork::CArrival::Fail(OnlineProblem problem)
+{
+    using enum OnlineProblem;
+    m_job.state = problem == Cancelled ? TransferState::Cancelled : TransferState::Failed;
+    m_job.problem = problem;
+    m_job.error = problem == Answer ? TransferError::BlockFailed
+        : problem == Refused        ? TransferError::Refused
+                                    : TransferError::NoConnection;
+}
+
+// An answer may get lost, as those of blocks do. What was done already is refused then.
+COSAccessResults CTransferWork::CArrival::Repeat(const std::function<COSAccessResults()>& ask) const
+{
+    COSAccessResults results = ask();
+    for (int tries = 1; tries < 10 && results.problem == OnlineProblem::Answer && GoesOn(); ++tries) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        results = ask();
+    }
+    return results;
+}
+
+COSAccessResults CTransferWork::CArrival::TakePlace(const QString& arrival, const QString& path)
+{
+    using enum COSAItem::Operation;
+    using enum COnlineDataTree::Listing;
+    const auto list = [&](COnlineDataTree::Listing listing) {
+        const auto ask = [&]() -> COSAccessResults { return {.problem = List(orv::GetParentPath(path), listing)}; };
+        return Repeat(ask).problem;
     };
+    const auto isOld
+        = [&](const QString& one) { return m_tree.Find(one).value_or(OnlineItem()).GetVersion() == m_upload.replaces; };
+    const OnlineProblem problem = m_upload.replaces.isEmpty() ? OnlineProblem::None : list(IsCurrent);
+    if (IsUnanswered(problem))
+        return {.problem = problem};
+    const bool replaces = problem == OnlineProblem::None && isOld(path);
+    if (m_upload.HasFolder())
+        return Request({MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(m_upload.onlinePath), {}, replaces});
+    if (replaces) {
+        const QString free = FindFreeName(path);
+        const auto moved = Request({RenameOnlineAsset, {m_upload.onlinePath}, m_tree.ToClientPath(free)}).status;
+        if (moved == OnlineStatus::Succeeded
+            || (moved == OnlineStatus::Refused && list(IsAskedNow) == OnlineProblem::None && isOld(free)))
+            m_aside = m_tree.ToClientPath(free);
+    }
+    return Request({RenameOnlineAsset, {arrival}, m_upload.onlinePath});
+}
+
+void CTransferWork::CArrival::Run()
+{
+    using enum COSAItem::Operation;
     for (;;) {
-        const QString arrival = upload.GetArrival(), path = tree.FromClientPath(upload.onlinePath);
-        const COSAccessResults moved = takePlace(arrival, path);
+        const QString arrival = m_upload.GetArrival(), path = m_tree.FromClientPath(m_upload.onlinePath);
+        const COSAccessResults moved = TakePlace(arrival, path);
         if (moved.status == OnlineStatus::Succeeded)
             return;
         if (moved.status != OnlineStatus::Refused)
-            return fail(moved.problem);
+            return Fail(moved.problem);
 
-        const COSAccessResults arrivals = request({GetAssetsOnly, {orv::GetParentPath(arrival)}});
+        const COSAccessResults arrivals = Request({GetAssetsOnly, {orv::GetParentPath(arrival)}});
         if (IsUnanswered(arrivals.problem))
-            return fail(arrivals.problem);
-        const OnlineProblem problem
-            = tree.LoadAndWait(orv::GetParentPath(path), COnlineDataTree::Listing::IsAskedNow, goesOn);
+            return Fail(arrivals.problem);
+        const OnlineProblem problem = List(orv::GetParentPath(path), COnlineDataTree::Listing::IsAskedNow);
         if (problem != OnlineProblem::None) // the folder is gone, or has another name now
-            return IsUnanswered(problem) || arrivals.status == OnlineStatus::Succeeded ? fail(problem) : startAgain();
+            return IsUnanswered(problem) || arrivals.status == OnlineStatus::Succeeded ? Fail(problem) : StartAgain();
         const auto ours = std::ranges::find(arrivals.assets, arrival, &COnlineAssetRec::path);
         {
-            const std::lock_guard lock(m_naming);
+            const std::lock_guard lock(m_work.m_naming);
             const bool isTaken = IsTaken(path, {});
             if (ours == arrivals.assets.end()) // an earlier attempt has moved it, or somebody has taken it away
-                return isTaken && !IsTaken(path, upload.builtFrom) ? void() : startAgain();
+                return isTaken && !IsTaken(path, m_upload.builtFrom) ? void() : StartAgain();
             if (!isTaken)
-                return fail(OnlineProblem::Refused);
-            if (tree.Find(path).value_or(OnlineItem()).GetVersion() == COnlineDataTree::GetVersion(*ours))
+                return Fail(OnlineProblem::Refused);
+            if (m_tree.Find(path).value_or(OnlineItem()).GetVersion() == COnlineDataTree::GetVersion(*ours))
                 return; // two computers have the same picture
-            TakeName(upload, FindFreeName(path));
+            TakeName(m_upload, FindFreeName(path));
         }
-        if (upload.HasFolder()
-            && tree.Request({RenameOnlineAsset, {arrival}, upload.GetArrival()}, goesOn).status
+        if (m_upload.HasFolder()
+            && m_tree.Request({RenameOnlineAsset, {arrival}, m_upload.GetArrival()}, [this] { return GoesOn(); }).status
                 != OnlineStatus::Succeeded)
-            return startAgain();
+            return StartAgain();
     }
+}
+
+void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
+{
+    CArrival(*this, job, upload).Run();
 }
 
 // A package of an earlier attempt is good as long as the picture is the same.

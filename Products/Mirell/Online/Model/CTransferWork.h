@@ -37,6 +37,7 @@ public:
 
 private:
     struct Upload;
+    class CArrival;
     [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload);
     [[nodiscard]] OnlineProblem FindPlace(const CUploadJob& job, Upload& upload);
     [[nodiscard]] static bool HasArrived(const CUploadJob& job); // in an earlier attempt
