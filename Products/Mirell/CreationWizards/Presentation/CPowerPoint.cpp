@@ -126,6 +126,94 @@ struct SlidePicture {
     CPresentationFile::Relation relation;
 };
 
+// The file that the slides are added to.
+Result<> Begin(
+    CPresentationFile& file, const CPowerPoint& order, const QString& folder, const CPowerPoint::Progress& progress)
+{
+    if (order.base.isEmpty()) {
+        if (const Result<> created = file.CreatePlain(); !created)
+            return tl::unexpected(ExplainTemporaryFolder(created.error().code));
+        return {};
+    }
+    if (file.CopyFrom(order.base))
+        return {};
+    const Result<QString> converted
+        = ConvertDocument(order.base, u"pptx"_s, folder, [&progress] { return progress(CPowerPoint::Pictures, 0); });
+    if (!converted)
+        return tl::unexpected(converted.error());
+    if (!file.CopyFrom(*converted))
+        return Failure(
+            Str(266032, "“%1” isn't a presentation, or it is damaged.").arg(ToDisplayName(order.base)).toStdString());
+    return {};
+}
+
+// Of each picture of the order. Those that are linked stay where they are; of the others a copy goes into the file.
+Result<std::vector<SlidePicture>> AddPictures(CPresentationFile& file, const CPowerPoint& order,
+    const CTemporaryFolder& folder, const CPowerPoint::Progress& progress)
+{
+    constexpr QSize mostPixels(2560, 1920);
+    std::vector<SlidePicture> shown(size_t(order.pictures.GetCount()));
+    std::vector<size_t> stored;
+    PageFilesOrder copies{.folder = folder,
+        .box = QSize(mostPixels.width() / order.layout.columns, mostPixels.height() / order.layout.rows),
+        .allPages = false,
+        .skips = true};
+    for (size_t i = 0; i < shown.size(); ++i) {
+        const DirEntryRefCountPtr entry = order.pictures[int(i)];
+        if (const std::optional<QSize> size = order.linksToFiles ? GetSizeForLink(*entry) : std::nullopt) {
+            const QByteArray bytes = QByteArray::fromStdString(ToFileBytes(entry->GetPath()));
+            shown[i] = {*size, {u"image"_s, u"file://"_s + QString::fromLatin1(bytes.toPercentEncoding("/")), true}};
+        } else {
+            stored.push_back(i);
+            copies.pictures.Add(entry);
+        }
+    }
+    const Result<std::vector<PageFile>> files = MakePageFiles(
+        copies, [&progress](int done, int total) { return progress(CPowerPoint::Pictures, double(done) / total); });
+    if (!files)
+        return tl::unexpected(files.error());
+    for (const PageFile& page : *files)
+        if (!page.path.isEmpty())
+            shown[stored[size_t(page.picture)]] = {page.size, {u"image"_s, file.AddPicture(page.path)}};
+    return shown;
+}
+
+// With as many pictures, from the first one on, as there are places for.
+void AddSlide(CPresentationFile& file, const CPowerPoint& order, const SlidePlaces& places,
+    const std::vector<SlidePicture>& shown, size_t first)
+{
+    CSlideText slide;
+    std::vector<CPresentationFile::Relation> relations;
+    const auto textOf = [&order](const SlideText& style, size_t picture) {
+        return ExpandFieldPlaceholders(style.text, *order.pictures[int(picture)]);
+    };
+    const SlideText heading = order.GetTitle();
+    if (heading.isOn)
+        slide.AddText(u"Title"_s, u"type=\"title\""_s, places.title, heading, textOf(heading, first));
+    for (size_t i = first; i < std::min(first + places.cells.size(), shown.size()); ++i) {
+        const SlidePlaces::Cell& cell = places.cells[i - first];
+        if (shown[i].size.isEmpty())
+            continue; // its place stays free
+        relations.push_back(shown[i].relation);
+        slide.AddPicture(order.pictures[int(i)]->GetDisplayName(),
+            (shown[i].relation.isOutside ? u"link=\"rId%1\""_s : u"embed=\"rId%1\""_s).arg(relations.size() + 1),
+            FitPicture(shown[i].size, cell.picture));
+        if (order.caption.isOn)
+            slide.AddText(u"Caption"_s, {}, cell.caption, order.caption, textOf(order.caption, i));
+    }
+    QString notesPage;
+    if (const QString text = order.layout.GetCount() == 1 && order.notes.isOn ? textOf(order.notes, first) : QString();
+        !text.isEmpty()) {
+        CSlideText page;
+        page.AddSlideImage();
+        page.AddText(u"Notes"_s, u"type=\"body\" idx=\"1\""_s, {}, order.notes, text);
+        notesPage = CSlideText::MakeRoot(u"notes"_s, page.GetShapes());
+    }
+    file.AddSlide(
+        CSlideText::MakeRoot(u"sld"_s, slide.GetShapes(), CPresentationFile::GetTransition(order.slideSeconds)),
+        heading.isOn ? CPresentationFile::Layout::Title : CPresentationFile::Layout::Blank, relations, notesPage);
+}
+
 } // namespace
 
 SlidePlaces CPowerPoint::GetPlaces(QSizeF slide) const
@@ -136,87 +224,21 @@ SlidePlaces CPowerPoint::GetPlaces(QSizeF slide) const
 
 Result<QStringList> CPowerPoint::Build(const Progress& progress) const
 {
-    const CPathAnalyzer place(output);
-    const auto fail = [&place](const Error& error) { return Failure(place.Explain(error).toStdString(), error.code); };
     const CTemporaryFolder folder;
     if (folder.GetPath().isEmpty())
         return tl::unexpected(ExplainTemporaryFolder(folder.GetError()));
     CPresentationFile file(folder.GetPath());
-    if (base.isEmpty()) {
-        if (const Result<> created = file.CreatePlain(); !created)
-            return tl::unexpected(ExplainTemporaryFolder(created.error().code));
-    } else if (!file.CopyFrom(base)) {
-        const Result<QString> converted
-            = ConvertDocument(base, u"pptx"_s, folder.GetPath(), [&progress] { return progress(Pictures, 0); });
-        if (!converted)
-            return tl::unexpected(converted.error());
-        if (!file.CopyFrom(*converted))
-            return Failure(
-                Str(266032, "“%1” isn't a presentation, or it is damaged.").arg(ToDisplayName(base)).toStdString());
-    }
-
-    // The pictures that are linked stay where they are; of the others a copy goes into the file.
-    constexpr QSize mostPixels(2560, 1920);
-    std::vector<SlidePicture> shown(size_t(pictures.GetCount()));
-    std::vector<size_t> stored;
-    PageFilesOrder order{.folder = folder,
-        .box = QSize(mostPixels.width() / layout.columns, mostPixels.height() / layout.rows),
-        .allPages = false,
-        .skips = true};
-    for (size_t i = 0; i < shown.size(); ++i) {
-        const DirEntryRefCountPtr entry = pictures[int(i)];
-        if (const std::optional<QSize> size = linksToFiles ? GetSizeForLink(*entry) : std::nullopt) {
-            const QByteArray bytes = QByteArray::fromStdString(ToFileBytes(entry->GetPath()));
-            shown[i] = {*size, {u"image"_s, u"file://"_s + QString::fromLatin1(bytes.toPercentEncoding("/")), true}};
-        } else {
-            stored.push_back(i);
-            order.pictures.Add(entry);
-        }
-    }
-    const Result<std::vector<PageFile>> files
-        = MakePageFiles(order, [&progress](int done, int total) { return progress(Pictures, double(done) / total); });
-    if (!files)
-        return tl::unexpected(files.error());
-    QStringList leftOut;
-    for (const PageFile& page : *files)
-        if (!page.path.isEmpty())
-            shown[stored[size_t(page.picture)]] = {page.size, {u"image"_s, file.AddPicture(page.path)}};
-        else
-            leftOut.append(ToDisplayName(order.pictures[page.picture]->GetPath()));
-
+    if (const Result<> begun = Begin(file, *this, folder.GetPath(), progress); !begun)
+        return tl::unexpected(begun.error());
+    const Result<std::vector<SlidePicture>> shown = AddPictures(file, *this, folder, progress);
+    if (!shown)
+        return tl::unexpected(shown.error());
     const SlidePlaces places = GetPlaces(file.GetSlideSize());
-    const SlideText heading = GetTitle();
-    for (size_t first = 0; first < shown.size(); first += places.cells.size()) {
-        CSlideText slide;
-        std::vector<CPresentationFile::Relation> relations;
-        const auto textOf = [this](const SlideText& style, size_t picture) {
-            return ExpandFieldPlaceholders(style.text, *pictures[int(picture)]);
-        };
-        if (heading.isOn)
-            slide.AddText(u"Title"_s, u"type=\"title\""_s, places.title, heading, textOf(heading, first));
-        for (size_t i = first; i < std::min(first + places.cells.size(), shown.size()); ++i) {
-            const SlidePlaces::Cell& cell = places.cells[i - first];
-            if (shown[i].size.isEmpty())
-                continue; // its place stays free
-            relations.push_back(shown[i].relation);
-            slide.AddPicture(pictures[int(i)]->GetDisplayName(),
-                (shown[i].relation.isOutside ? u"link=\"rId%1\""_s : u"embed=\"rId%1\""_s).arg(relations.size() + 1),
-                FitPicture(shown[i].size, cell.picture));
-            if (caption.isOn)
-                slide.AddText(u"Caption"_s, {}, cell.caption, caption, textOf(caption, i));
-        }
-        QString notesPage;
-        if (const QString text = layout.GetCount() == 1 && notes.isOn ? textOf(notes, first) : QString();
-            !text.isEmpty()) {
-            CSlideText page;
-            page.AddSlideImage();
-            page.AddText(u"Notes"_s, u"type=\"body\" idx=\"1\""_s, {}, notes, text);
-            notesPage = CSlideText::MakeRoot(u"notes"_s, page.GetShapes());
-        }
-        file.AddSlide(CSlideText::MakeRoot(u"sld"_s, slide.GetShapes(), CPresentationFile::GetTransition(slideSeconds)),
-            heading.isOn ? CPresentationFile::Layout::Title : CPresentationFile::Layout::Blank, relations, notesPage);
-    }
+    for (size_t first = 0; first < shown->size(); first += places.cells.size())
+        AddSlide(file, *this, places, *shown, first);
 
+    const CPathAnalyzer place(output);
+    const auto fail = [&place](const Error& error) { return Failure(place.Explain(error).toStdString(), error.code); };
     CUnfinishedFiles unfinished;
     const Result<QString> path = unfinished.Begin(output);
     if (!path)
@@ -227,5 +249,9 @@ Result<QStringList> CPowerPoint::Build(const Progress& progress) const
         return fail(written.error());
     if (const Result<> finished = unfinished.Finish(); !finished)
         return fail(finished.error());
+    QStringList leftOut;
+    for (size_t i = 0; i < shown->size(); ++i)
+        if ((*shown)[i].relation.type.isEmpty())
+            leftOut.append(ToDisplayName(pictures[int(i)]->GetPath()));
     return leftOut;
 }
