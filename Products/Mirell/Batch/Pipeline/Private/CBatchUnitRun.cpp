@@ -155,6 +155,12 @@ void CBatchUnitRun::RunSource(int source)
             Finish(i);
 }
 
+struct CBatchUnitRun::Wish {
+    size_t file;
+    const Part* part;
+    std::vector<int> pages;
+};
+
 void CBatchUnitRun::RunPages(int source, Image& image)
 {
     if (image.HasInfoFlag2()) // some decoders only know the next page
@@ -163,13 +169,9 @@ void CBatchUnitRun::RunPages(int source, Image& image)
     m_pictures[size_t(source)].pageCount = pageCount;
     m_pictures[size_t(source)].format = image.GetFormatID();
 
-    struct Wish {
-        size_t file;
-        const PlannedFile::Part* part;
-        std::vector<int> pages;
-    };
     // Those that take the same pixels share one decode.
-    std::map<std::pair<std::optional<QString>, int>, std::vector<Wish>> groups;
+    using DevelopSettings = std::optional<QString>;
+    std::map<std::pair<DevelopSettings, int>, std::vector<Wish>> groups;
     for (size_t i = 0; i < m_files.size(); ++i)
         for (const Part& part : m_unit.files[i].parts) {
             if (part.source != source || part.output.write)
@@ -183,63 +185,66 @@ void CBatchUnitRun::RunPages(int source, Image& image)
         }
 
     for (const auto& [pixels, wishes] : groups) {
+        const auto& [developSettings, area] = pixels;
         std::shared_ptr<Image> developed;
-        if (pixels.first) {
+        if (developSettings) {
             developed = image.OpenAgain();
-            developed->SetDevelopSettings(*pixels.first);
+            developed->SetDevelopSettings(*developSettings);
         }
-        Image& decoded = developed ? *developed : image;
         for (int page = 0; page < pageCount; ++page) {
             std::vector<const Wish*> wanting;
             for (const Wish& wish : wishes)
                 if (std::ranges::find(wish.pages, page) != wish.pages.end() && !HasFailed(wish.file, *wish.part))
                     wanting.push_back(&wish);
-            if (wanting.empty())
-                continue;
-
-            const bool canOpen = decoded.SetCurrentPage(page) == PlugInOk;
-            const QSize full(decoded.GetNativeWidth(), decoded.GetNativeHeight());
-            DecodeParams params;
-            params.keepAlpha = params.deepOutput = true;
-            params.targetArea = pixels.second;
-            params.progress = [this](int, int) { return !MustStop(); };
-            double scale = 0;
-            int copies = 1;
-            QSize largest = full; // a picture that is enlarged needs room for what it becomes
-            for (const Wish* wish : wanting) {
-                if (!wish->part->output.steps.empty())
-                    copies = std::max(copies, 1 + wish->part->output.copiesInSteps);
-                const auto& resizesTo = wish->part->output.firstResizesTo;
-                const QSize target = resizesTo && !full.isEmpty() ? resizesTo(full) : full;
-                largest = largest.expandedTo(target);
-                scale = std::max({scale, double(target.width()) / std::max(full.width(), 1),
-                    double(target.height()) / std::max(full.height(), 1)});
-            }
-            QSize size = full;
-            if (scale *= s_decodedPerTarget; scale < 1) {
-                size = QSize(int(std::ceil(full.width() * scale)), int(std::ceil(full.height() * scale)));
-                params.width = size.width();
-                params.height = size.height();
-                params.keepDecoderSize = true;
-            }
-
-            const CMemoryGate::CPlace place(m_run.memory, EstimateBytes(decoded, scale < 1 ? size : largest, copies));
-            if (!m_run.job.pixels && !(canOpen && decoded.Decode(params))) {
-                for (const Wish* wish : wanting)
-                    FailWith(wish->file, *wish->part, decoded.GetLastError());
-                continue;
-            }
-            if (const QString notice = decoded.GetNotice(); !notice.isEmpty()) {
-                if (std::exchange(m_pictures[size_t(source)].isWhole, false))
-                    Log(source, LogResult::Notice, notice);
-            }
-            for (const Wish* wish : wanting) {
-                PageToSave pixels = PageToSave::Of(decoded);
-                if (wish == wanting.back())
-                    decoded.ClearPage(); // the steps need the room
-                WritePart(wish->file, *wish->part, decoded, std::move(pixels), page, full);
-            }
+            if (!wanting.empty())
+                RunPage(source, developed ? *developed : image, page, area, wanting);
         }
+    }
+}
+
+void CBatchUnitRun::RunPage(int source, Image& image, int page, int area, const std::vector<const Wish*>& wanting)
+{
+    const bool canOpen = image.SetCurrentPage(page) == PlugInOk;
+    const QSize full(image.GetNativeWidth(), image.GetNativeHeight());
+    DecodeParams params;
+    params.keepAlpha = params.deepOutput = true;
+    params.targetArea = area;
+    params.progress = [this](int, int) { return !MustStop(); };
+    double scale = 0;
+    int copies = 1;
+    QSize largest = full; // a picture that is enlarged needs room for what it becomes
+    for (const Wish* wish : wanting) {
+        if (!wish->part->output.steps.empty())
+            copies = std::max(copies, 1 + wish->part->output.copiesInSteps);
+        const auto& resizesTo = wish->part->output.firstResizesTo;
+        const QSize target = resizesTo && !full.isEmpty() ? resizesTo(full) : full;
+        largest = largest.expandedTo(target);
+        scale = std::max({scale, double(target.width()) / std::max(full.width(), 1),
+            double(target.height()) / std::max(full.height(), 1)});
+    }
+    QSize size = full;
+    if (scale *= s_decodedPerTarget; scale < 1) {
+        size = QSize(int(std::ceil(full.width() * scale)), int(std::ceil(full.height() * scale)));
+        params.width = size.width();
+        params.height = size.height();
+        params.keepDecoderSize = true;
+    }
+
+    const CMemoryGate::CPlace place(m_run.memory, EstimateBytes(image, scale < 1 ? size : largest, copies));
+    if (!m_run.job.pixels && !(canOpen && image.Decode(params))) {
+        for (const Wish* wish : wanting)
+            FailWith(wish->file, *wish->part, image.GetLastError());
+        return;
+    }
+    if (const QString notice = image.GetNotice(); !notice.isEmpty()) {
+        if (std::exchange(m_pictures[size_t(source)].isWhole, false))
+            Log(source, LogResult::Notice, notice);
+    }
+    for (const Wish* wish : wanting) {
+        PageToSave pixels = PageToSave::Of(image);
+        if (wish == wanting.back())
+            image.ClearPage(); // the steps need the room
+        WritePart(wish->file, *wish->part, image, std::move(pixels), page, full);
     }
 }
 

@@ -56,6 +56,8 @@ private:
     void RunInTurn(int source);
     void RunSource(int source);
     void RunPages(int source, orv::Image& image);
+    struct Wish; // of a part: pages of the picture
+    void RunPage(int source, orv::Image& image, int page, int area, const std::vector<const Wish*>& wanting);
     void RunOwnWork(size_t file, const Part& part);
     void WritePart(size_t file, const Part& part, orv::Image& image, orv::PageToSave ready, int page, QSize fullSize);
     int Write(size_t file, const Part& part, BatchPicture& picture, orv::PageToSave& page, bool hasOtherColours);
