@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/FileTypes.h"
+#include "Common/Catalog/Records/QueryPhraseOper.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -16,10 +17,9 @@
 
 using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
+using enum typQueryPhraseOper;
 
 namespace {
-
-constexpr int32_t IsNot = 2, IsLess = 3, IsBetween = 7, IsOneOf = 8;
 
 // No picture has 0 of these: that is what the catalog holds when it isn't known.
 constexpr METADATA_TAG s_neverZero[] = {MDSF_IMAGE_WIDTH, MDSF_IMAGE_HEIGHT, MDSF_IMAGE_BPP, MDSF_IMAGE_NUM_PAGES,
@@ -109,12 +109,12 @@ private:
                 AddFolder(*m_dataManager.GetEntryForPath(disk));
     }
 
-    void AddPhrase(METADATA_TAG field, int32_t operation, QStringList values)
+    void AddPhrase(METADATA_TAG field, typQueryPhraseOper oper, QStringList values)
     {
         std::ranges::sort(values, std::greater()); // "no label" is an empty value, and a phrase can't begin with one
         CDBQueryPhraseRec phrase;
         phrase.FieldName = std::to_string(m_dataManager.GetMetadataHandler()->GetCatalogFieldID(field));
-        phrase.Operator = operation;
+        phrase.Operator = int(oper);
         for (const QString& value : values)
             phrase.AddValue(value);
         m_base.phrases.push_back(std::move(phrase));
@@ -124,10 +124,10 @@ private:
     void AddProperty(const PropertyCondition& condition)
     {
         if (GetFieldInfo(condition.field).kind != FieldKind::Rational)
-            return AddPhrase(condition.field, IsOneOf, condition.values);
+            return AddPhrase(condition.field, AnyOf, condition.values);
         CDBQueryPhraseRec phrase;
         phrase.FieldName = std::to_string(m_dataManager.GetMetadataHandler()->GetCatalogFieldID(condition.field));
-        phrase.Operator = IsBetween;
+        phrase.Operator = int(Between);
         for (const QString& value : condition.values) {
             const double number = value.section(u'/', 0, 0).toDouble() / value.section(u'/', 1).toDouble();
             for (const double end : {1 - 1e-6, 1 + 1e-6})
@@ -142,9 +142,9 @@ private:
         const CMetadataHandler& fields = *m_dataManager.GetMetadataHandler();
         ExpandImageTypes(criteria.phrases.emplace_back(rule), fields);
         const METADATA_TAG field = fields.TagFromCatalogFieldID(std::atoll(rule.FieldName.c_str()));
-        const bool isRange = rule.Operator >= IsLess && rule.Operator <= IsBetween;
+        const bool isRange = rule.Operator >= int(Less) && rule.Operator <= int(Between);
         if (isRange && std::ranges::count(s_neverZero, field) > 0)
-            criteria.phrases.push_back({.FieldName = rule.FieldName, .Operator = IsNot, .ValueText = u"0"_s});
+            criteria.phrases.push_back({.FieldName = rule.FieldName, .Operator = int(NotEqual), .ValueText = u"0"_s});
     }
 
     void SetConditions()
@@ -183,10 +183,10 @@ private:
             QStringList ratings;
             for (const int rating : m_query.ratings)
                 ratings << QString::number(rating);
-            AddPhrase(MDSF_DB_RATING, IsOneOf, ratings);
+            AddPhrase(MDSF_DB_RATING, AnyOf, ratings);
         }
         if (!m_query.labels.isEmpty())
-            AddPhrase(MDSF_DB_LABEL, IsOneOf, m_query.labels);
+            AddPhrase(MDSF_DB_LABEL, AnyOf, m_query.labels);
         for (const PropertyCondition& condition : m_query.properties)
             AddProperty(condition);
         for (const CalendarDateRange& range : m_query.dates)
@@ -209,7 +209,7 @@ private:
 
     void AddFileTypes(uint32_t format)
     {
-        CDBQueryPhraseRec phrase{.FieldName = "FileTypeID", .Operator = IsOneOf, .ValueText = {}};
+        CDBQueryPhraseRec phrase{.FieldName = "FileTypeID", .Operator = int(AnyOf), .ValueText = {}};
         phrase.AddValue(u"-1"_s); // so that there is one
         CollectionClass<CDBFileTypeRec> types;
         if (m_database.Do(Request::GetFileTypeList, QString(), types))
@@ -225,8 +225,9 @@ private:
         if (m_database.Do(Request::GetFileTypeList, QString(), types))
             for (const CDBFileTypeRec& type : types)
                 if (type.EXT_LIST == u"XMP" || type.EXT_LIST == u"THM")
-                    m_base.phrases.push_back(
-                        {.FieldName = "FileTypeID", .Operator = IsNot, .ValueText = QString::number(type.FILE_TP_ID)});
+                    m_base.phrases.push_back({.FieldName = "FileTypeID",
+                        .Operator = int(NotEqual),
+                        .ValueText = QString::number(type.FILE_TP_ID)});
     }
 
     // One for the collections that hold pictures, and one for each whose pictures follow from rules.

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
 #include "Common/Catalog/Interfaces/Search/CDBSearch.h"
 #include "Common/Catalog/Interfaces/Search/CSearchResults.h"
+#include "Common/Catalog/Records/QueryPhraseOper.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
@@ -135,11 +136,13 @@ CatalogResult CDBQueryInterface::GetMarkedAssets(
     constexpr int setText = 41641, unsetText = 40141;
     auto& fields = Tables().Get<CDBFieldSetFieldTable>();
     CDBSearchCriteria criteria;
-    for (const auto& [text, op] : {std::pair(setText, 1), std::pair(unsetText, 2)}) {
+    for (const auto& [text, oper] :
+        {std::pair(setText, typQueryPhraseOper::Equal), std::pair(unsetText, typQueryPhraseOper::NotEqual)}) {
         const CDBFieldSetFieldRec* field = fields.FindByText(text);
         if (!field)
             return NotFound;
-        criteria.phrases.push_back({.FieldName = std::to_string(field->FLD_SET_ID), .Operator = op, .ValueText = "1"});
+        criteria.phrases.push_back(
+            {.FieldName = std::to_string(field->FLD_SET_ID), .Operator = int(oper), .ValueText = "1"});
     }
     criteria.folderIDs.Add(folderID);
     criteria.flags = withSubfolders ? SearchFlag::WithSubfolders : SearchFlag::None;

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Catalog/Model/FileTypes.h"
+#include "Common/Catalog/Records/QueryPhraseOper.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -16,9 +17,6 @@ namespace {
 
 constexpr int SmartIcon = 18335;
 constexpr int RootIcon = 18336;
-
-constexpr int32_t IsOneOf = 8;
-constexpr int32_t IsInLatestSpan = 13; // as long as from the first to the second date, ending now
 
 } // namespace
 
@@ -92,12 +90,12 @@ bool CCollectionHelper::CreateDefaultCollections()
     const auto latestDays = [](int days) {
         const FileTime now = GetCurrentFileTime();
         return CDBQueryPhraseRec{.FieldName = {},
-            .Operator = IsInLatestSpan,
+            .Operator = int(typQueryPhraseOper::InLast),
             .ValueText = {},
             .FirstDate = AddDaysToFileTime(now, -days),
             .SecondDate = now};
     };
-    CDBQueryPhraseRec videos{.FieldName = {}, .Operator = IsOneOf, .ValueText = {}};
+    CDBQueryPhraseRec videos{.FieldName = {}, .Operator = int(typQueryPhraseOper::AnyOf), .ValueText = {}};
     if (const auto films = m_dataManager.GetMetadataHandler()->ObtainLookupItem(MDSF_IMAGE_TYPE, AllFilmFormats))
         videos.AddValue(QString::number(films->LLITEM_ID));
 

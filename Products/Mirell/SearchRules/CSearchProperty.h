@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Common/Catalog/Records/CDBQueryPhraseRec.h"
+#include "Common/Catalog/Records/QueryPhraseOper.h"
 #include "Common/Metadata/Fields.h"
 
 #include <array>
@@ -11,22 +12,6 @@
 #include <vector>
 
 class CMetadataHandler;
-
-// The numbers are those of the catalog and of saved searches.
-enum class typQueryPhraseOper : int {
-    Equal = 1,
-    NotEqual = 2,
-    Less = 3,
-    AtMost = 4,
-    Greater = 5,
-    AtLeast = 6,
-    Between = 7, // both ends belong to it
-    AnyOf = 8,   // of a list, or of the words of a text
-    AllOf = 9,
-    Contains = 10,
-    BeginsWith = 11, // like all comparisons of texts, in any letter case
-    InLast = 13,     // as long as from the first date to the second, ending now
-};
 
 class CSearchProperty {
 public:

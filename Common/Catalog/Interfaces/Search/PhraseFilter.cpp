@@ -1,5 +1,6 @@
 #include "Common/Catalog/Interfaces/Search/PhraseFilter.h"
 
+#include "Common/Catalog/Records/QueryPhraseOper.h"
 #include "Common/Catalog/Tables/ClockTimes.h"
 #include "Common/Catalog/Tables/FieldAccess.h"
 
@@ -9,9 +10,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <array>
 
 using enum CatalogResult;
+using enum typQueryPhraseOper;
 
 namespace {
 
@@ -25,6 +26,11 @@ QStringList GetAllValues(const CDBQueryPhraseRec& phrase)
     while (values.size() < phrase.ValueText.count(s_separator) + 1)
         values.append(QString());
     return values;
+}
+
+typQueryPhraseOper OperOf(const CDBQueryPhraseRec& phrase)
+{
+    return static_cast<typQueryPhraseOper>(phrase.Operator);
 }
 
 bool HasEmpty(const QStringList& values)
@@ -61,7 +67,8 @@ bool IsNumber(const QString& value)
 CatalogResult MakeNumberFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
 {
     const QStringList values = GetAllValues(phrase);
-    const bool isRange = phrase.Operator == 7 || phrase.Operator == 13;
+    const typQueryPhraseOper oper = OperOf(phrase);
+    const bool isRange = oper == Between || oper == InLast;
     if (!std::ranges::all_of(values, [&](const QString& each) { return IsNumber(each) || (isRange && IsNull(each)); }))
         return BadPhrase;
     const auto compare = [&](const char* op) {
@@ -85,18 +92,17 @@ CatalogResult MakeNumberFilter(const CDBQueryPhraseRec& phrase, const std::strin
         filter = '(' + ranges + ')';
         return Success;
     }
-    if (phrase.Operator == 1 || phrase.Operator == 8) {
+    if (oper == Equal || oper == AnyOf) {
         filter = Join(values, ".OR.", compare("="));
         return Success;
     }
-    if (phrase.Operator == 2) {
+    if (oper == NotEqual) {
         filter = Join(values, ".AND.", compare("<>"));
         return Success;
     }
-    constexpr std::array operators{"<", "<=", ">", ">="}; // 3 to 6
-    if (phrase.Operator < 3 || phrase.Operator > 6 || values.size() != 1)
+    if (oper < Less || oper > AtLeast || values.size() != 1)
         return BadPhrase;
-    filter = compare(operators[static_cast<size_t>(phrase.Operator - 3)])(values[0]);
+    filter = compare(oper == Less ? "<" : oper == AtMost ? "<=" : oper == Greater ? ">" : ">=")(values[0]);
     return Success;
 }
 
@@ -108,31 +114,32 @@ std::string ConstantInCapitals(const QString& value)
 CatalogResult MakeTextFilter(
     const CDBQueryPhraseRec& phrase, int32_t size, const std::string& column, std::string& filter)
 {
+    const typQueryPhraseOper oper = OperOf(phrase);
     const QStringList values = GetAllValues(phrase);
     const auto compare = [&](const char* op) {
         return [=, &column](const QString& value) {
             return fmt::format("(UPPER({}) {} PADR({},{}))", column, op, ConstantInCapitals(value), 2 * size);
         };
     };
-    switch (phrase.Operator) {
-    case 1:
-    case 8:
+    switch (oper) {
+    case Equal:
+    case AnyOf:
         filter = Join(values, ".OR.", compare("="));
         return Success;
-    case 2:
+    case NotEqual:
         filter = Join(values, ".AND.", compare("<>"));
         return Success;
-    case 10:
-    case 11:
+    case Contains:
+    case BeginsWith:
         if (HasEmpty(values))
             return BadPhrase;
         filter = Join(values, ".OR.", [&](const QString& value) {
-            return phrase.Operator == 10 ? fmt::format("({} $ UPPER({}))", ConstantInCapitals(value), column)
-                                         : fmt::format("(UPPER({}) = {})", column, ConstantInCapitals(value));
+            return oper == Contains ? fmt::format("({} $ UPPER({}))", ConstantInCapitals(value), column)
+                                    : fmt::format("(UPPER({}) = {})", column, ConstantInCapitals(value));
         });
         return Success;
-    case 7:
-    case 13:
+    case Between:
+    case InLast:
         if (values.size() != 2)
             return BadPhrase;
         filter = '(' + compare(">=")(values[0]) + " .AND. " + compare("<=")(values[1]) + ')';
@@ -140,12 +147,13 @@ CatalogResult MakeTextFilter(
     default:
         break;
     }
-    constexpr std::array operators{"<", ">", "<=", ">="}; // 3 to 6: another order than that of numbers
-    if (phrase.Operator < 3 || phrase.Operator > 6 || values.size() != 1)
+    if (oper < Less || oper > AtLeast || values.size() != 1)
         return BadPhrase;
-    if (values[0].isEmpty() && (phrase.Operator == 3 || phrase.Operator == 5))
+    // Of texts, catalogs mean "after" by AtMost, and "up to" by Greater.
+    const std::string_view sign = oper == Less ? "<" : oper == AtMost ? ">" : oper == Greater ? "<=" : ">=";
+    if (values[0].isEmpty() && sign.starts_with('<'))
         return BadPhrase;
-    filter = compare(operators[static_cast<size_t>(phrase.Operator - 3)])(values[0]);
+    filter = compare(sign.data())(values[0]);
     return Success;
 }
 
@@ -153,6 +161,7 @@ CatalogResult MakeTextFilter(
 // has a byte less, which UPPER fills with a blank at the end: there, blanks don't count.
 CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
 {
+    const typQueryPhraseOper oper = OperOf(phrase);
     const QStringList values = GetAllValues(phrase);
     const std::string text = fmt::format("TRIM(UPPER({}))+'\x04'", column);
     const auto compare = [&](const char* op) {
@@ -162,21 +171,21 @@ CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string&
             return fmt::format("({} {} {})", text, op, ConstantInCapitals(value + s_separator));
         };
     };
-    if ((phrase.Operator == 10 || phrase.Operator == 11) && HasEmpty(values))
+    if ((oper == Contains || oper == BeginsWith) && HasEmpty(values))
         return BadPhrase;
-    switch (phrase.Operator) {
-    case 1:
-    case 8:
+    switch (oper) {
+    case Equal:
+    case AnyOf:
         filter = Join(values, ".OR.", compare("="));
         return Success;
-    case 2:
+    case NotEqual:
         filter = Join(values, ".AND.", compare("<>"));
         return Success;
-    case 10:
+    case Contains:
         filter = Join(values, ".OR.",
             [&](const QString& value) { return fmt::format("({} $ UPPER({}))", ConstantInCapitals(value), column); });
         return Success;
-    case 11:
+    case BeginsWith:
         filter = Join(values, ".OR.",
             [&](const QString& value) { return fmt::format("({} = {})", text, ConstantInCapitals(value)); });
         return Success;
@@ -190,18 +199,18 @@ CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string&
     FileTime from = phrase.FirstDate;
     FileTime to = phrase.SecondDate;
     const bool both = !IsFileTimeEmpty(from) && !IsFileTimeEmpty(to);
-    switch (phrase.Operator) {
-    case 4: // up to the only date
+    switch (OperOf(phrase)) {
+    case AtMost: // up to the only date
         if (!both)
             to = IsFileTimeEmpty(to) ? std::exchange(from, FileTime::None) : to;
         break;
-    case 6: // from the only date on
+    case AtLeast: // from the only date on
         if (!both)
             from = IsFileTimeEmpty(from) ? std::exchange(to, FileTime::None) : from;
         break;
-    case 7:
+    case Between:
         break;
-    case 13: { // the last time of this length
+    case InLast: { // the last time of this length
         const uint64_t span = static_cast<uint64_t>(to) - static_cast<uint64_t>(from);
         constexpr int64_t ticksPerSecond = 10'000'000;
         const int64_t ahead = IsStoredAsUtc(column) ? 0 : QDateTime::currentDateTime().offsetFromUtc() * ticksPerSecond;
@@ -260,13 +269,13 @@ CatalogResult MakePhraseFilter(
         return MakeNumberFilter(phrase, column, filter);
     case FieldKind::Rational:
         CATALOG_TRY(MakeNumberFilter(phrase, column, filter));
-        if (phrase.Operator != 2) // a picture that doesn't say how high it was taken wasn't taken at 0 m
+        if (OperOf(phrase) != NotEqual) // a picture that doesn't say how high it was taken wasn't taken at 0 m
             AppendCondition(filter, fmt::format("({}-D <> 0)", column));
         return Success;
     case FieldKind::Boolean:
-        if (phrase.Operator != 1 && phrase.Operator != 2)
+        if (OperOf(phrase) != Equal && OperOf(phrase) != NotEqual)
             return BadPhrase;
-        filter = fmt::format("({} {} 1)", column, phrase.Operator == 1 ? "=" : "<>"); // never set is "no", too
+        filter = fmt::format("({} {} 1)", column, OperOf(phrase) == Equal ? "=" : "<>"); // never set is "no", too
         return Success;
     case FieldKind::DateTime:
         return MakeDateFilter(phrase, column, filter);
@@ -284,9 +293,9 @@ CatalogResult MakePhraseFilter(
 
 CatalogResult ReadItemPhrase(const CDBQueryPhraseRec& phrase, CItemPhrase& items)
 {
-    if (phrase.Operator != 8 && phrase.Operator != 9)
+    if (OperOf(phrase) != AnyOf && OperOf(phrase) != AllOf)
         return BadPhrase;
-    items.every = phrase.Operator == 9;
+    items.every = OperOf(phrase) == AllOf;
     for (const QString& value : GetAllValues(phrase)) {
         const int64_t id = value.toLongLong();
         if (id == 0)

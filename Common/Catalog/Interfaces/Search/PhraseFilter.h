@@ -1,7 +1,6 @@
 // The conditions of a search as filters of the table engine.
 //
-// A phrase says "field, operator, value". Operators are numbers that catalogs store in the rules of smart collections;
-// their meaning depends on the kind of the field.
+// A phrase says "field, operator, value"; what an operator means depends on the kind of the field.
 #pragma once
 
 #include "Common/Catalog/Records/CDBQueryPhraseRec.h"

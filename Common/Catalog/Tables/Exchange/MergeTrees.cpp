@@ -3,6 +3,7 @@
 // Nodes of the same name under the same parent become one. Collections only when they are of the same kind; else the
 // new one gets a number behind its name.
 #include "Common/Base/UpperCase.h"
+#include "Common/Catalog/Records/QueryPhraseOper.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
@@ -19,13 +20,12 @@ namespace {
 
 bool IsSameRule(const CDBCollectionQueryRec& one, const CDBCollectionQueryRec& other)
 {
-    constexpr int32_t isInLatestSpan = 13; // as long as from the first to the second date, whenever that was
     const auto lengthOf = [](const CDBCollectionQueryRec& rule) {
         return static_cast<uint64_t>(rule.SecondDate) - static_cast<uint64_t>(rule.FirstDate);
     };
     return one.Operator == other.Operator && orv::ToUpper(one.FieldName) == orv::ToUpper(other.FieldName)
         && UpperUtf8(one.ValueText) == UpperUtf8(other.ValueText) && lengthOf(one) == lengthOf(other)
-        && (one.Operator == isInLatestSpan || one.FirstDate == other.FirstDate);
+        && (one.Operator == int(typQueryPhraseOper::InLast) || one.FirstDate == other.FirstDate);
 }
 
 // The name itself when no sibling has it, else the first of "name_1", "name_2", ... that none has.
