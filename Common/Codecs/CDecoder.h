@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Codecs/CInput.h"
+#include "Common/Codecs/PixelCodes.h"
 
 #include <functional>
 #include <memory>

@@ -57,7 +57,7 @@ constexpr CodecWriter MetadataWriter(const orv_format& read, uint32_t blobs, uin
 }
 [[nodiscard]] inline bool IsBlackAndWhite(const orv_page& page) // 0 is black, 1 white
 {
-    return page.format == 129 && page.palette[0] == 0xFF000000 && page.palette[1] == 0xFFFFFFFF;
+    return page.format == PixelCode::Palette1 && page.palette[0] == 0xFF000000 && page.palette[1] == 0xFFFFFFFF;
 }
 
 // The head of every options block.

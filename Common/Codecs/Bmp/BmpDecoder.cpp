@@ -55,7 +55,7 @@ public:
         }
         frame.width = m_bitmap.width;
         frame.height = m_bitmap.height;
-        frame.format = m_bitmap.HasAlpha() ? 296 : 40;
+        frame.format = m_bitmap.HasAlpha() ? PixelCode::BGRA32 : PixelCode::BGR24;
         return ORV_OK;
     }
 

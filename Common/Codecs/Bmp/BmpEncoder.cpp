@@ -6,7 +6,8 @@ namespace orv {
 
 namespace {
 
-constexpr uint32_t s_pixelFormats[]{40, 72, 129, 132, 136};
+constexpr uint32_t s_pixelFormats[]{
+    PixelCode::BGR24, PixelCode::Gray8, PixelCode::Palette1, PixelCode::Palette4, PixelCode::Palette8};
 
 void Put(std::vector<uint8_t>& bytes, uint32_t value, int count)
 {
@@ -25,7 +26,7 @@ public:
     {
         if (std::exchange(m_hasPage, true))
             return ORV_E_UNSUPPORTED;
-        const bool gray = page.format == 72;
+        const bool gray = page.format == PixelCode::Gray8;
         const uint32_t bits = gray ? 8
             : PaletteBits(page)    ? PaletteBits(page)
                                    : 24,

@@ -62,7 +62,7 @@ public:
         frame.flags = 1;
         frame.width = m_size.width;
         frame.height = m_size.height;
-        frame.format = 40;
+        frame.format = PixelCode::BGR24;
         frame.scratch = uint64_t(m_size.width) * m_size.height * 3;
         return ORV_OK;
     }

@@ -134,7 +134,7 @@ public:
         m_row = 0;
         frame.width = m_width;
         frame.height = m_height;
-        frame.format = 296;
+        frame.format = PixelCode::BGRA32;
         return ORV_OK;
     }
 

@@ -19,7 +19,7 @@ constexpr orv_option s_options[]{
     {ORV_O_BOOL, offsetof(GifOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0, 0},
     {ORV_O_BOOL, offsetof(GifOptions, transparent), "Transparent", "Keep transparency", 0, 1, 1, "", 0, 0},
 };
-constexpr uint32_t s_pixelFormats[]{136, 72};
+constexpr uint32_t s_pixelFormats[]{PixelCode::Palette8, PixelCode::Gray8};
 
 class CGifEncoder : public CEncoder {
 public:
@@ -50,7 +50,7 @@ public:
         int transparent = NO_TRANSPARENT_COLOR;
         for (uint32_t i = 0; i < 256; ++i) {
             const uint32_t colour = i < page.colours ? page.palette[i]
-                : page.format == 72                  ? 0xFF000000 | i * 0x010101
+                : page.format == PixelCode::Gray8    ? 0xFF000000 | i * 0x010101
                                                      : 0xFF000000;
             colours[i] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
             if (options.transparent && page.flags & 1 && colour >> 24 == 0)

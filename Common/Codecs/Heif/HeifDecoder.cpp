@@ -137,7 +137,7 @@ public:
         preview.stride = stride;
         preview.width = uint32_t(heif_image_get_width(m_picture.get(), heif_channel_interleaved));
         preview.height = uint32_t(heif_image_get_height(m_picture.get(), heif_channel_interleaved));
-        preview.format = 40;
+        preview.format = PixelCode::BGR24;
         return ORV_OK;
     }
 
@@ -154,7 +154,7 @@ public:
         m_row = 0;
         frame.width = uint32_t(heif_image_get_width(m_picture.get(), heif_channel_interleaved));
         frame.height = uint32_t(heif_image_get_height(m_picture.get(), heif_channel_interleaved));
-        frame.format = m_deep ? 48 : m_alpha ? 296 : 40;
+        frame.format = m_deep ? PixelCode::RGBA64 : m_alpha ? PixelCode::BGRA32 : PixelCode::BGR24;
         return ORV_OK;
     }
 

@@ -85,7 +85,7 @@ public:
         }
         frame.width = m_current->width;
         frame.height = m_current->height;
-        frame.format = 296;
+        frame.format = PixelCode::BGRA32;
         return ORV_OK;
     }
 

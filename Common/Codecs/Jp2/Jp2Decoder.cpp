@@ -131,7 +131,7 @@ public:
         const opj_image_comp_t& first = m_library->Image()->comps[0];
         frame.width = first.w;
         frame.height = first.h;
-        frame.format = m_samples < 3 ? 72 : m_samples == 4 ? 296 : 40;
+        frame.format = m_samples < 3 ? PixelCode::Gray8 : m_samples == 4 ? PixelCode::BGRA32 : PixelCode::BGR24;
         frame.reduction = int32_t(reduction);
         return ORV_OK;
     }

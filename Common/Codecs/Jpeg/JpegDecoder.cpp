@@ -227,7 +227,7 @@ int CJpegDecoder::Begin(const orv_decode& what, orv_frame& frame)
 
     frame.width = info.output_width;
     frame.height = info.output_height;
-    frame.format = Samples() == 1 ? 72 : 40;
+    frame.format = Samples() == 1 ? PixelCode::Gray8 : PixelCode::BGR24;
     if (info.progressive_mode) // the library keeps all coefficients
         frame.scratch = 2ULL * info.image_width * info.image_height * m_markers.components;
     return ORV_OK;

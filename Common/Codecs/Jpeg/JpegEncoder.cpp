@@ -26,7 +26,7 @@ constexpr orv_option s_options[]{
     {ORV_O_BOOL, offsetof(JpegOptions, optimised), "Optimised", "Smaller file", 0, 1, 1, "", 0, 0},
     {ORV_O_BOOL, offsetof(JpegOptions, progressive), "Progressive", "Progressive", 0, 1, 0, "", 0, 0},
 };
-constexpr uint32_t s_pixelFormats[]{40, 72};
+constexpr uint32_t s_pixelFormats[]{PixelCode::BGR24, PixelCode::Gray8};
 
 class CJpegEncoder : public CEncoder {
 public:

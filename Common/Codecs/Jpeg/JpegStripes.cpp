@@ -240,7 +240,7 @@ constexpr size_t EndMark = 2;
 
 void ApplySettings(jpeg_compress_struct& info, const orv_page& page, uint32_t height, const JpegSettings& settings)
 {
-    const bool gray = page.format == 72;
+    const bool gray = page.format == PixelCode::Gray8;
     info.image_width = page.width;
     info.image_height = height;
     info.input_components = gray ? 1 : 3;
@@ -277,7 +277,7 @@ bool IsWorthStripes(const orv_page& page)
 int WriteInStripes(
     const orv_page& page, const JpegSettings& settings, const orv_output& output, const orv_progress& progress)
 {
-    const bool gray = page.format == 72;
+    const bool gray = page.format == PixelCode::Gray8;
     const uint32_t blockRows = !gray && settings.sampling == 2 ? 16 : 8;
     const uint32_t blockColumns = !gray && settings.sampling != 0 ? 16 : 8;
     const uint32_t blocksAcross = (page.width + blockColumns - 1) / blockColumns;

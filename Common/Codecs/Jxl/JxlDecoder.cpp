@@ -22,7 +22,11 @@ constexpr float ScreenNits = 255;
 
 constexpr size_t BytesOf(uint32_t format)
 {
-    return format == 48 ? 8 : format == 296 ? 4 : format == 40 ? 3 : format == 80 ? 2 : 1;
+    return format == PixelCode::RGBA64 ? 8
+        : format == PixelCode::BGRA32  ? 4
+        : format == PixelCode::BGR24   ? 3
+        : format == PixelCode::Gray16  ? 2
+                                       : 1;
 }
 
 uint32_t KindOfBox(const JxlDecoder* library)
@@ -132,7 +136,10 @@ public:
     {
         const bool isDeep = m_info.bits_per_sample > 8 && what.flags & ORV_D_DEEP, hasAlpha = m_info.alpha_bits > 0,
                    isGrey = IsGrey() && !hasAlpha;
-        m_format = isDeep ? (isGrey ? 80 : 48) : isGrey ? 72 : hasAlpha ? 296 : 40;
+        m_format = isDeep ? (isGrey ? PixelCode::Gray16 : PixelCode::RGBA64)
+            : isGrey      ? PixelCode::Gray8
+            : hasAlpha    ? PixelCode::BGRA32
+                          : PixelCode::BGR24;
         frame.flags = 1;
         frame.width = m_info.xsize;
         frame.height = m_info.ysize;
@@ -145,7 +152,7 @@ public:
     {
         m_to = to;
         m_stride = stride;
-        const bool isDeep = m_format == 48 || m_format == 80;
+        const bool isDeep = m_format == PixelCode::RGBA64 || m_format == PixelCode::Gray16;
         const JxlPixelFormat format{uint32_t(BytesOf(m_format) / (isDeep ? 2 : 1)),
             isDeep ? JXL_TYPE_UINT16 : JXL_TYPE_UINT8, JXL_LITTLE_ENDIAN, 0};
         const JxlResizableParallelRunnerPtr threads = JxlResizableParallelRunnerMake(nullptr);
@@ -189,7 +196,7 @@ private:
         const size_t bytes = BytesOf(self.m_format);
         uint8_t* const to = self.m_to + int64_t(y) * self.m_stride + x * bytes;
         std::memcpy(to, pixels, count * bytes);
-        if (self.m_format == 40 || self.m_format == 296)
+        if (self.m_format == PixelCode::BGR24 || self.m_format == PixelCode::BGRA32)
             for (size_t i = 0; i < count; ++i)
                 std::swap(to[i * bytes], to[i * bytes + 2]);
     }

@@ -140,7 +140,7 @@ public:
         frame.flags = 1;
         frame.width = m_size[0];
         frame.height = m_size[1];
-        frame.format = 40;
+        frame.format = PixelCode::BGR24;
         return ORV_OK;
     }
 

@@ -13,16 +13,18 @@ namespace orv {
 
 namespace {
 
-constexpr uint32_t s_pixelFormats[]{296, 48, 40, 72, 80};
+constexpr uint32_t s_pixelFormats[]{
+    PixelCode::BGRA32, PixelCode::RGBA64, PixelCode::BGR24, PixelCode::Gray8, PixelCode::Gray16};
 constexpr uint32_t PreviewSide = 1024;
 
 OrvcPageHead HeadOf(const orv_page& page)
 {
-    const bool isGrey = page.format == 72 || page.format == 80, isDeep = page.format == 48 || page.format == 80;
+    const bool isGrey = page.format == PixelCode::Gray8 || page.format == PixelCode::Gray16,
+               isDeep = page.format == PixelCode::RGBA64 || page.format == PixelCode::Gray16;
     return {page.width, page.height,
-        isGrey                  ? 1U
-            : page.format == 40 ? 3U
-                                : 4U,
+        isGrey                                ? 1U
+            : page.format == PixelCode::BGR24 ? 3U
+                                              : 4U,
         isDeep ? 16U : 8U, page.dpi_x, page.dpi_y};
 }
 

@@ -1,5 +1,7 @@
 #include "Common/Codecs/Orvc/OrvcStrips.h"
 
+#include "Common/Codecs/PixelCodes.h"
+
 #include <sys/mman.h>
 #include <zstd.h>
 
@@ -79,13 +81,13 @@ template<typename Body>
 void WithLayout(const OrvcPageHead& page, const Body& body)
 {
     switch (page.Format()) {
-    case 72:
+    case PixelCode::Gray8:
         return body.template operator()<uint8_t, 1>();
-    case 80:
+    case PixelCode::Gray16:
         return body.template operator()<uint16_t, 1>();
-    case 40:
+    case PixelCode::BGR24:
         return body.template operator()<uint8_t, 3>();
-    case 296:
+    case PixelCode::BGRA32:
         return body.template operator()<uint8_t, 4>();
     default:
         return body.template operator()<uint16_t, 4>();
@@ -120,8 +122,11 @@ uint8_t* CStripMemory::Reserve(size_t bytes)
 uint32_t OrvcPageHead::Format() const
 {
     if (bits == 8)
-        return channels == 1 ? 72 : channels == 3 ? 40 : channels == 4 ? 296 : 0;
-    return bits != 16 ? 0 : channels == 1 ? 80 : channels == 4 ? 48 : 0;
+        return channels == 1 ? PixelCode::Gray8
+            : channels == 3  ? PixelCode::BGR24
+            : channels == 4  ? PixelCode::BGRA32
+                             : 0;
+    return bits != 16 ? 0 : channels == 1 ? PixelCode::Gray16 : channels == 4 ? PixelCode::RGBA64 : 0;
 }
 
 uint32_t OrvcPageHead::RowsOf(uint32_t strip) const

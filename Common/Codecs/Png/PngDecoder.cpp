@@ -142,7 +142,10 @@ int CPngDecoder::Begin(const orv_decode& what, orv_frame& frame)
 
     frame.width = m_width;
     frame.height = m_height;
-    frame.format = deep ? (gray ? 80 : 48) : gray ? 72 : m_transparent ? 296 : 40;
+    frame.format = deep ? (gray ? PixelCode::Gray16 : PixelCode::RGBA64)
+        : gray          ? PixelCode::Gray8
+        : m_transparent ? PixelCode::BGRA32
+                        : PixelCode::BGR24;
     return m_library->Run([&] {
         png_read_info(png, info);
         png_set_expand(png);

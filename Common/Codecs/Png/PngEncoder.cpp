@@ -17,7 +17,8 @@ static_assert(sizeof(PngOptions) == 12);
 constexpr orv_option s_options[]{
     {ORV_O_BOOL, offsetof(PngOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0, 0},
 };
-constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80, 129, 132, 136};
+constexpr uint32_t s_pixelFormats[]{PixelCode::BGR24, PixelCode::BGRA32, PixelCode::RGBA64, PixelCode::Gray8,
+    PixelCode::Gray16, PixelCode::Palette1, PixelCode::Palette4, PixelCode::Palette8};
 
 class CPngEncoder
     : public CEncoder
@@ -53,10 +54,10 @@ public:
         if (std::exchange(m_hasPage, true))
             return ORV_E_UNSUPPORTED;
         const auto options = ReadOptions<PngOptions>(block, s_options);
-        const bool gray = page.format == 72 || page.format == 80 || IsBlackAndWhite(page);
-        const bool deep = page.format == 48 || page.format == 80;
+        const bool gray = page.format == PixelCode::Gray8 || page.format == PixelCode::Gray16 || IsBlackAndWhite(page);
+        const bool deep = page.format == PixelCode::RGBA64 || page.format == PixelCode::Gray16;
         const int indexBits = int(PaletteBits(page));
-        const bool hasAlpha = (page.format == 296 || page.format == 48) && page.flags & 1;
+        const bool hasAlpha = (page.format == PixelCode::BGRA32 || page.format == PixelCode::RGBA64) && page.flags & 1;
         return Run([&] {
             // Three times as fast as the library's own choice, for a file that is 3 % larger.
             png_set_compression_level(m_png, 1);
@@ -81,7 +82,7 @@ public:
                 png_set_bgr(m_png);
             if (deep)
                 png_set_swap(m_png);
-            if (!hasAlpha && (page.format == 296 || page.format == 48))
+            if (!hasAlpha && (page.format == PixelCode::BGRA32 || page.format == PixelCode::RGBA64))
                 png_set_filler(m_png, 0, PNG_FILLER_AFTER);
             const int passes = png_set_interlace_handling(m_png);
             for (int pass = 0; pass < passes; ++pass)

@@ -73,7 +73,9 @@ public:
         m_isDeep = m_most > 0xFF && what.flags & ORV_D_DEEP;
         frame.width = m_width;
         frame.height = m_height;
-        frame.format = m_isDeep ? (m_samples == 1 ? 80 : 48) : m_samples == 1 ? 72 : 40;
+        frame.format = m_isDeep ? (m_samples == 1 ? PixelCode::Gray16 : PixelCode::RGBA64)
+            : m_samples == 1    ? PixelCode::Gray8
+                                : PixelCode::BGR24;
         return ORV_OK;
     }
 

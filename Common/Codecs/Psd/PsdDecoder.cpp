@@ -282,7 +282,9 @@ int CPsdDecoder::Begin(const orv_decode& /*what*/, orv_frame& frame)
     m_row = 0;
     frame.width = m_width;
     frame.height = m_height;
-    frame.format = m_hasAlpha ? 296 : ColourChannels() == 1 && m_mode != Indexed ? 72 : 40;
+    frame.format = m_hasAlpha                        ? PixelCode::BGRA32
+        : ColourChannels() == 1 && m_mode != Indexed ? PixelCode::Gray8
+                                                     : PixelCode::BGR24;
     return ORV_OK;
 }
 

@@ -1,5 +1,7 @@
 #include "Common/Codecs/Raw/CSensor.h"
 
+#include "Common/Codecs/PixelCodes.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -66,7 +68,7 @@ int CSensor::Prepare(orv_frame& frame)
         return error;
     frame.width = m_area.width;
     frame.height = m_area.height;
-    frame.format = m_isMosaic ? 80 : 48;
+    frame.format = m_isMosaic ? PixelCode::Gray16 : PixelCode::RGBA64;
     return LIBRAW_SUCCESS;
 }
 

@@ -150,7 +150,7 @@ public:
         for (size_t i = 0; i < count; ++i)
             std::swap(m_previewPixels[3 * i], m_previewPixels[3 * i + 2]);
         preview.data = m_previewPixels.data();
-        preview.format = 40;
+        preview.format = PixelCode::BGR24;
         preview.stride = int64_t(thumbnail.twidth) * 3;
         return ORV_OK;
     }

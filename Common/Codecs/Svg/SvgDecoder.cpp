@@ -58,7 +58,7 @@ public:
         frame.flags = 1;
         frame.width = m_size[0];
         frame.height = m_size[1];
-        frame.format = 296;
+        frame.format = PixelCode::BGRA32;
         return ORV_OK;
     }
 

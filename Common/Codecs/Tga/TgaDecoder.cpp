@@ -77,7 +77,7 @@ public:
             m_bitmap.masks[3] = 0; // some programs promise alpha and leave it empty
         frame.width = m_bitmap.width;
         frame.height = m_bitmap.height;
-        frame.format = m_bitmap.HasAlpha() ? 296 : 40;
+        frame.format = m_bitmap.HasAlpha() ? PixelCode::BGRA32 : PixelCode::BGR24;
         return ORV_OK;
     }
 

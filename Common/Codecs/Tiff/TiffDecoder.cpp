@@ -186,8 +186,8 @@ public:
     [[nodiscard]] uint32_t Format() const
     {
         if (m_page.IsGray() && !m_page.alpha)
-            return m_deep ? 80 : 72;
-        return m_deep ? 48 : m_page.alpha && !m_inks ? 296 : 40;
+            return m_deep ? PixelCode::Gray16 : PixelCode::Gray8;
+        return m_deep ? PixelCode::RGBA64 : m_page.alpha && !m_inks ? PixelCode::BGRA32 : PixelCode::BGR24;
     }
 
     void Make(const uint8_t* from, uint8_t* to)
@@ -437,7 +437,7 @@ int CTiffDecoder::Begin(const orv_decode& what, orv_frame& frame)
         return ORV_OK;
     }
     m_converter.emplace(m_file.Get());
-    frame.format = 40;
+    frame.format = PixelCode::BGR24;
     return m_converter->IsOpen() ? ORV_OK : ORV_E_UNSUPPORTED;
 }
 

@@ -27,7 +27,8 @@ constexpr orv_option s_options[]{
     {ORV_O_INT, offsetof(TiffOptions, jpegQuality), "Quality", "JPEG quality", 1, 100, 90, "",
         offsetof(TiffOptions, compression), 3},
 };
-constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80, 129, 132, 136};
+constexpr uint32_t s_pixelFormats[]{PixelCode::BGR24, PixelCode::BGRA32, PixelCode::RGBA64, PixelCode::Gray8,
+    PixelCode::Gray16, PixelCode::Palette1, PixelCode::Palette4, PixelCode::Palette8};
 constexpr std::array<uint16_t, 5> s_compressions{
     COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE, COMPRESSION_JPEG, COMPRESSION_CCITTFAX4};
 
@@ -46,10 +47,10 @@ public:
         if (!tiff)
             return ORV_E_SPACE;
         const auto options = ReadOptions<TiffOptions>(block, s_options);
-        const bool gray = page.format == 72 || page.format == 80 || IsBlackAndWhite(page);
-        const bool deep = page.format == 48 || page.format == 80;
+        const bool gray = page.format == PixelCode::Gray8 || page.format == PixelCode::Gray16 || IsBlackAndWhite(page);
+        const bool deep = page.format == PixelCode::RGBA64 || page.format == PixelCode::Gray16;
         const uint32_t indexBits = PaletteBits(page);
-        const bool hasAlpha = (page.format == 296 || page.format == 48) && page.flags & 1;
+        const bool hasAlpha = (page.format == PixelCode::BGRA32 || page.format == PixelCode::RGBA64) && page.flags & 1;
         uint16_t compression = s_compressions[size_t(options.compression)];
         const bool bilevel = compression == COMPRESSION_CCITTFAX4 && gray && !deep;
         if ((compression == COMPRESSION_JPEG && (deep || hasAlpha || indexBits))
@@ -137,13 +138,13 @@ private:
             std::fill_n(to, (page.width + 7) / 8, uint8_t(0));
             for (uint32_t x = 0; x < page.width; ++x)
                 to[x / 8] |= uint8_t((from[x] >= 128) << (7 - x % 8));
-        } else if (page.format == 72 || page.format == 80)
-            std::memcpy(to, from, size_t(page.width) * (page.format == 80 ? 2 : 1));
-        else if (page.format == 48)
+        } else if (page.format == PixelCode::Gray8 || page.format == PixelCode::Gray16)
+            std::memcpy(to, from, size_t(page.width) * (page.format == PixelCode::Gray16 ? 2 : 1));
+        else if (page.format == PixelCode::RGBA64)
             for (uint32_t x = 0; x < page.width; ++x, from += 8, to += 2 * samples)
                 std::memcpy(to, from, 2 * samples);
         else
-            for (uint32_t x = 0; x < page.width; ++x, from += page.format == 40 ? 3 : 4, to += samples) {
+            for (uint32_t x = 0; x < page.width; ++x, from += page.format == PixelCode::BGR24 ? 3 : 4, to += samples) {
                 to[0] = from[2];
                 to[1] = from[1];
                 to[2] = from[0];

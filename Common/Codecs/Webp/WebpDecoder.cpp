@@ -75,7 +75,7 @@ public:
         frame.flags = 1;
         frame.width = m_size[0];
         frame.height = m_size[1];
-        frame.format = m_features.has_alpha || m_features.has_animation ? 296 : 40;
+        frame.format = m_features.has_alpha || m_features.has_animation ? PixelCode::BGRA32 : PixelCode::BGR24;
         frame.scratch = uint64_t(m_features.width) * uint64_t(m_features.height) * 4;
         return ORV_OK;
     }
