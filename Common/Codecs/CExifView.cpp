@@ -1,5 +1,7 @@
 #include "Common/Codecs/CExifView.h"
 
+#include "Common/MetadataBlocks/ExifTags.h"
+
 namespace orv {
 
 CExifView::CExifView(std::span<const uint8_t> block)
@@ -43,7 +45,7 @@ std::optional<uint32_t> CExifView::Find(int directory, uint16_t tag) const
 
 uint32_t CExifView::Orientation() const
 {
-    const uint32_t value = Find(0, 274).value_or(1);
+    const uint32_t value = Find(0, ExifTag::Orientation).value_or(1);
     return value >= 1 && value <= 8 ? value : 1;
 }
 

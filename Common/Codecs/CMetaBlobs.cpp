@@ -1,6 +1,7 @@
 #include "Common/Codecs/CMetaBlobs.h"
 
 #include "Common/Codecs/CExifView.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 
 namespace orv {
 
@@ -52,7 +53,7 @@ std::vector<uint8_t> UprightExif(std::vector<uint8_t> bytes)
     if (start >= bytes.size())
         return {};
     bytes.erase(bytes.begin(), bytes.begin() + ptrdiff_t(start));
-    const ExifEdit upright{0, 274, 3, 1, {1, 0}};
+    const ExifEdit upright{0, ExifTag::Orientation, 3, 1, {1, 0}};
     if (CMetaBlobs({{ORV_BLOB_EXIF, bytes}}).Orientation() != 1)
         (void)EditExifBlock(bytes, {upright});
     return bytes;

@@ -1,6 +1,7 @@
 // From changed values back to the blocks that files hold.
 #include "Common/Metadata/CMetadataList.h"
 #include "Common/Metadata/Private/XmpProperties.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 
 #include <algorithm>
 
@@ -15,7 +16,8 @@ constexpr int XmpOnlyRecord = 99; // of IPTC fields that have no dataset
 // What the standard puts into the EXIF directory; all other tags stand in the first one.
 bool IsExifDirectoryTag(uint16_t tag)
 {
-    return tag == 33434 || tag == 33437 || (tag >= 34850 && tag <= 42240 && tag != GpsDirectory);
+    return tag == ExifTag::ExposureTime || tag == ExifTag::FNumber
+        || (tag >= 34850 && tag <= 42240 && tag != GpsDirectory);
 }
 
 orv::ExifEdit ToEdit(const ExifMetadataItem& item)
@@ -180,11 +182,11 @@ std::shared_ptr<CMetadataList> RemoveMetadataKinds(const CMetadataList& source, 
 {
     auto list = std::make_shared<CMetadataList>(source);
     if (removal & RemoveExif) { // all but how the camera was held: upright pictures would lie on their side
-        constexpr uint16_t OrientationTag = 274;
-        const int orientation = source.GetExif().GetInteger(OrientationTag, 1);
+        const int orientation = source.GetExif().GetInteger(ExifTag::Orientation, 1);
         QByteArray block;
         if (orientation != 1
-            && !EditExif(block, {ToEdit(ExifMetadataItem::Short(OrientationTag, static_cast<uint16_t>(orientation)))}))
+            && !EditExif(
+                block, {ToEdit(ExifMetadataItem::Short(ExifTag::Orientation, static_cast<uint16_t>(orientation)))}))
             return nullptr;
         SetBytes(*list, MetadataKind::Exif, block);
     }

@@ -2,6 +2,7 @@
 
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 
 #include <algorithm>
 
@@ -15,17 +16,17 @@ struct WritableTag {
     TiffType type;
 };
 constexpr WritableTag s_writable[] = {
-    {270, TiffType::Ascii},
-    {271, TiffType::Ascii},
-    {272, TiffType::Ascii},
-    {306, TiffType::Ascii},
-    {315, TiffType::Ascii},
-    {33432, TiffType::Ascii},
-    {36867, TiffType::Ascii},
-    {36868, TiffType::Ascii},
-    {37510, TiffType::Undefined},
-    {40962, TiffType::Long},
-    {40963, TiffType::Long},
+    {ExifTag::ImageDescription, TiffType::Ascii},
+    {ExifTag::Make, TiffType::Ascii},
+    {ExifTag::Model, TiffType::Ascii},
+    {ExifTag::DateTime, TiffType::Ascii},
+    {ExifTag::Artist, TiffType::Ascii},
+    {ExifTag::Copyright, TiffType::Ascii},
+    {ExifTag::DateTimeOriginal, TiffType::Ascii},
+    {ExifTag::DateTimeDigitized, TiffType::Ascii},
+    {ExifTag::UserComment, TiffType::Undefined},
+    {ExifTag::PixelXDimension, TiffType::Long},
+    {ExifTag::PixelYDimension, TiffType::Long},
     {GpsTagBase + 1, TiffType::Ascii},
     {GpsTagBase + 2, TiffType::Rational},
     {GpsTagBase + 3, TiffType::Ascii},

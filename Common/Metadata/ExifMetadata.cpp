@@ -3,6 +3,7 @@
 #include "Common/Metadata/GeoCoordinate.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/Text.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 #include "Common/Utils/QtValues.h"
 
@@ -17,7 +18,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr uint16_t GpsDirectory = 0x8825, InteropDirectory = 0xA005;
-constexpr uint16_t UserCommentTag = 37510, ComponentsTag = 37121;
 
 bool IsPosition(uint16_t tag) // latitudes and longitudes: degrees, minutes, seconds
 {
@@ -123,7 +123,7 @@ bool ExifMetadataItem::SetFromText(const QString& text)
         *this = Text(tag, text);
         break;
     case TiffType::Undefined:
-        bytes = tag == UserCommentTag ? WriteUserComment(text) : text.toUtf8();
+        bytes = tag == ExifTag::UserComment ? WriteUserComment(text) : text.toUtf8();
         count = static_cast<uint32_t>(bytes.size());
         break;
     case TiffType::Short:
@@ -278,7 +278,7 @@ bool ExifMetadataItem::GetText(QString& value) const
         value = CutText();
         return true;
     }
-    if (tag == UserCommentTag) {
+    if (tag == ExifTag::UserComment) {
         value = ReadUserComment(bytes);
         return true;
     }
@@ -289,7 +289,7 @@ bool ExifMetadataItem::GetText(QString& value) const
         value = GeoCoordinate(degrees).FormatDMS();
         return true;
     }
-    if (tag == ComponentsTag && count <= 4) {
+    if (tag == ExifTag::ComponentsConfiguration && count <= 4) {
         value = FormatInteger(MDSF_EXIF_COMPONENTCONFIG, static_cast<int>(ValueAt<uint32_t>(0)));
         return true;
     }

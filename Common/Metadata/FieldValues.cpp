@@ -1,6 +1,7 @@
 #include "Common/Metadata/FieldValues.h"
 
 #include "Common/Metadata/MakerNotes.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 
 #include <algorithm>
 
@@ -8,8 +9,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr uint16_t Make = 271, MakerNoteTag = 37500, IsoSpeed = 34855, RecommendedExposureIndex = 34866,
-                   LensModel = 42036;
 constexpr int IsoUnknown = 65535; // the tag has 16 bits; higher speeds stand elsewhere
 
 // Collects values; a later one of the same field wins.
@@ -77,7 +76,7 @@ bool SetFromExif(MetadataValue& value, const CMetadataFieldDefn& definition, con
 
 bool HasIso(const ExifMetadata& exif)
 {
-    const int iso = exif.GetInteger(IsoSpeed);
+    const int iso = exif.GetInteger(ExifTag::IsoSpeed);
     return iso && iso != IsoUnknown;
 }
 
@@ -96,7 +95,7 @@ void ReadCommonField(CValues& values, const MakerNoteItem& item, const ExifMetad
     }
     case MDSF_EXIF_LENSMODEL:
     case MDSF_MAKERNOTE_LENSTYPE:
-        if (!exif.GetText(LensModel).trimmed().isEmpty())
+        if (!exif.GetText(ExifTag::LensModel).trimmed().isEmpty())
             break;
         if (!item.shown.isEmpty() && (common == MDSF_EXIF_LENSMODEL || !hasLens)) {
             values.SetText(MDSF_EXIF_LENSMODEL, item.shown);
@@ -130,13 +129,13 @@ void ReadMakerNote(CValues& values, const ExifMetadata& exif, const CMetadataLis
 void ReadExif(CValues& values, const ExifMetadata& exif)
 {
     for (const ExifMetadataItem& item : exif)
-        if (item.tag != MakerNoteTag)
+        if (item.tag != ExifTag::MakerNote)
             values.Set(GetFieldIdForKey(FieldSource::Exif, item.tag),
                 [&item](MetadataValue& value, const CMetadataFieldDefn& definition) {
                     return SetFromExif(value, definition, item);
                 });
-    if (exif.GetText(Make).contains(u"SONY"_s, Qt::CaseInsensitive) && !HasIso(exif))
-        if (const int iso = exif.GetInteger(RecommendedExposureIndex))
+    if (exif.GetText(ExifTag::Make).contains(u"SONY"_s, Qt::CaseInsensitive) && !HasIso(exif))
+        if (const int iso = exif.GetInteger(ExifTag::RecommendedExposureIndex))
             values.SetText(MDSF_EXIF_ISOSPEEDRATINGS, QString::number(iso));
 }
 

@@ -5,6 +5,7 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/MetadataBlocks/IsWritable.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/FileFormats.h"
@@ -14,8 +15,6 @@
 using orv::MetaResult;
 
 namespace {
-
-constexpr uint16_t DateTimeOriginal = 36867, DateTimeDigitized = 36868;
 
 // Some camera files look like any TIFF file; their names tell.
 unsigned WritableKinds(const QString& path, const orv::ByteSource& source)
@@ -59,14 +58,14 @@ PictureSummary SummariseMetadata(const PictureMetadata& metadata)
 {
     const auto& [exif, iptc, own] = metadata;
     PictureSummary summary;
-    summary.orientation = exif.GetInteger(274, 1);
+    summary.orientation = exif.GetInteger(ExifTag::Orientation, 1);
     if (summary.orientation < 1 || summary.orientation > 8)
         summary.orientation = 1;
-    summary.dateTaken = ParseMetadataDate(exif.GetText(DateTimeOriginal));
+    summary.dateTaken = ParseMetadataDate(exif.GetText(ExifTag::DateTimeOriginal));
     if (summary.dateTaken == orv::FileTime::None)
-        summary.dateTaken = ParseMetadataDate(exif.GetText(DateTimeDigitized));
-    summary.cameraMake = exif.GetText(271).trimmed();
-    summary.cameraModel = exif.GetText(272).trimmed();
+        summary.dateTaken = ParseMetadataDate(exif.GetText(ExifTag::DateTimeDigitized));
+    summary.cameraMake = exif.GetText(ExifTag::Make).trimmed();
+    summary.cameraModel = exif.GetText(ExifTag::Model).trimmed();
     summary.place = ReadPlace(exif);
 
     const auto texts = [&own = own](OwnKey key) {

@@ -4,6 +4,7 @@
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
@@ -17,8 +18,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr uint16_t Moment[] = {36867, 37521};                      // when it was taken, parts of a second
-constexpr uint16_t Exposure[] = {272, 33434, 33437, 34855, 37386}; // camera, time, aperture, sensitivity, focal length
+constexpr uint16_t Moment[] = {ExifTag::DateTimeOriginal, ExifTag::SubSecTimeOriginal};
+constexpr uint16_t Exposure[]
+    = {ExifTag::Model, ExifTag::ExposureTime, ExifTag::FNumber, ExifTag::IsoSpeed, ExifTag::FocalLength};
 
 ExifMetadata ReadExif(const QString& path)
 {

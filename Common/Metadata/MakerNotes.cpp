@@ -1,5 +1,7 @@
 #include "Common/Metadata/MakerNotes.h"
 
+#include "Common/MetadataBlocks/ExifTags.h"
+
 #include <QtEndian>
 
 using namespace Qt::StringLiterals;
@@ -8,7 +10,6 @@ namespace {
 
 MakerNoteDecoder s_decoder;
 
-constexpr uint16_t MakerNoteTag = 37500, PrivateDataTag = 50740;
 constexpr uint32_t BigEndian = 1U << 31;
 constexpr qsizetype StoredHeader = 8;
 constexpr QByteArrayView Pentax("PENTAX \0", 8), PentaxAsSamsung("SAMSUNG\0", 8); // the same cameras under two names
@@ -46,16 +47,16 @@ std::vector<MakerNoteItem> DecodeMakerNote(const MakerNote& note)
 std::optional<MakerNote> FindMakerNote(const ExifMetadata& exif, const CMetadataList& list)
 {
     std::optional<MakerNote> note;
-    if (const ExifMetadataItem* item = exif.FindItem(MakerNoteTag)) {
+    if (const ExifMetadataItem* item = exif.FindItem(ExifTag::MakerNote)) {
         const auto place
             = std::dynamic_pointer_cast<const CMakerNoteMetadataItem>(list.FindItem(MetadataKind::MakerNote));
         note = MakerNote{item->bytes, place ? place->GetMakerId() : exif.GetMakerId(), {}, {}};
-    } else if (const ExifMetadataItem* data = exif.FindItem(PrivateDataTag)) {
+    } else if (const ExifMetadataItem* data = exif.FindItem(ExifTag::DngPrivateData)) {
         note = FindInPrivateData(data->bytes);
     }
     if (note) {
-        note->make = exif.GetText(271).trimmed();
-        note->model = exif.GetText(272).trimmed();
+        note->make = exif.GetText(ExifTag::Make).trimmed();
+        note->model = exif.GetText(ExifTag::Model).trimmed();
     }
     return note;
 }

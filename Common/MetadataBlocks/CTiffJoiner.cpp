@@ -152,7 +152,7 @@ public:
                 KeepPlaceOfNote(child, wanted);
             TiffEntry& entry = branch.entry;
             const uint64_t place = wanted ? wanted : entry.offset;
-            if (entry.tag != MakerNoteTag || entry.size <= 4 || place < m_to.Position()
+            if (entry.tag != ExifTag::MakerNote || entry.size <= 4 || place < m_to.Position()
                 || place - m_to.Position() > MaxGap)
                 continue;
             m_to.Write(Bytes(place - m_to.Position()));
@@ -189,16 +189,16 @@ public:
 
     void ChangeOrientation(Tree& tree, const std::function<uint16_t(uint32_t)>& change) const
     {
-        constexpr uint16_t OrientationTag = 274, ShortType = 3;
+        constexpr uint16_t ShortType = 3;
         const auto tagOf = [](const Branch& branch) { return branch.entry.tag; };
-        auto mark = std::ranges::find(tree, OrientationTag, tagOf);
+        auto mark = std::ranges::find(tree, ExifTag::Orientation, tagOf);
         uint32_t old = 1;
         if (mark == tree.end())
-            mark = tree.insert(std::ranges::lower_bound(tree, OrientationTag, {}, tagOf), Branch{});
+            mark = tree.insert(std::ranges::lower_bound(tree, ExifTag::Orientation, {}, tagOf), Branch{});
         else
             old = mark->entry.type == ShortType ? Load16(mark->entry.inlined, m_big)
                                                 : Load32(mark->entry.inlined, m_big);
-        TiffEntry& entry = mark->entry = {OrientationTag};
+        TiffEntry& entry = mark->entry = {ExifTag::Orientation};
         entry.type = ShortType;
         entry.count = 1;
         Store16(entry.inlined, change(old), m_big);

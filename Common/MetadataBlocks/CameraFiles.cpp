@@ -48,7 +48,7 @@ Bytes BlockAroundNote(Bytes structure)
             Append32(structure, number, false);
         return place;
     };
-    const uint32_t first = appendDirectory(ExifDirectory, 4, 1, appendDirectory(MakerNoteTag, 7, noteSize, 8));
+    const uint32_t first = appendDirectory(ExifDirectory, 4, 1, appendDirectory(ExifTag::MakerNote, 7, noteSize, 8));
     Store32(&structure[4], first, false);
     return structure;
 }

@@ -10,7 +10,7 @@ using namespace blocks;
 
 namespace {
 
-constexpr uint16_t OrientationTag = 274, StartTag = 513, SizeTag = 514;
+constexpr uint16_t StartTag = 513, SizeTag = 514;
 
 struct Thumbnail {
     explicit Thumbnail(std::span<const uint8_t> block)
@@ -52,8 +52,8 @@ bool ReplaceExifThumbnail(std::vector<uint8_t>& block, std::span<const uint8_t> 
     if (old.size == 0)
         return false;
     Store32(&block[old.values[SizeTag]], static_cast<uint32_t>(jpeg.size()), old.big);
-    if (old.values.contains(OrientationTag))
-        Store16(&block[old.values[OrientationTag]], 1, old.big);
+    if (old.values.contains(ExifTag::Orientation))
+        Store16(&block[old.values[ExifTag::Orientation]], 1, old.big);
     std::fill_n(&block[old.start], old.size, 0);
     const bool isLast = block.size() - old.start - old.size < 2;
     const uint64_t start = isLast || jpeg.size() <= old.size ? old.start : block.size();

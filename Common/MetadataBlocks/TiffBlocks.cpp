@@ -11,14 +11,14 @@ namespace orv::blocks {
 namespace {
 
 constexpr uint16_t XmpTag = 700, IptcTag = 33723, ResourcesTag = 34377, IccTag = 34675, JpegTag = 0x2E,
-                   DngVersionTag = 50706, PrivateDataTag = 50740;
+                   DngVersionTag = 50706;
 constexpr uint64_t MaxEntryInExif = 60000; // maker notes may be longer
 constexpr uint64_t MaxRoomBeforeNote = 8U << 10;
 
 // What is longer stays in its file and has no place in a block.
 bool FitsBlock(uint16_t tag, uint64_t size)
 {
-    return size <= MaxEntryInExif || tag == MakerNoteTag || tag == PrivateDataTag;
+    return size <= MaxEntryInExif || tag == ExifTag::MakerNote || tag == ExifTag::DngPrivateData;
 }
 
 Bytes ValueOf(CBlockReader& file, TiffDirectories& directories, uint16_t tag)
@@ -46,17 +46,18 @@ MetaBlock MakeExifBlock(CBlockReader& file, TiffDirectories directories)
         directory.next = 0;
         directory.isRewritten = true;
         const auto leftOut = [&](TiffEntry& entry) {
-            if (directory.id == FirstDirectory && IsPixelTag(entry.tag) && entry.tag != PrivateDataTag)
+            if (directory.id == FirstDirectory && IsPixelTag(entry.tag) && entry.tag != ExifTag::DngPrivateData)
                 return true;
             if (entry.tag == ExifDirectory || entry.tag == GpsDirectory || entry.tag == InteropDirectory)
                 return !directories.Find(entry.tag);
             Bytes value;
             if (!TypeSize(entry.type) || !FitsBlock(entry.tag, entry.size) || !LoadValue(file, entry, value))
                 return true;
-            if (entry.tag == MakerNoteTag)
+            if (entry.tag == ExifTag::MakerNote)
                 block.noteOffset = static_cast<uint32_t>(entry.offset);
             // The pointers inside many notes count from the start of the file: it keeps its place where that is cheap.
-            if (entry.tag == MakerNoteTag && entry.offset >= block.bytes.size() && entry.offset <= MaxRoomBeforeNote) {
+            if (entry.tag == ExifTag::MakerNote && entry.offset >= block.bytes.size()
+                && entry.offset <= MaxRoomBeforeNote) {
                 block.bytes.resize(entry.offset);
                 Append(block.bytes, value);
             } else if (entry.size > 4) {
@@ -130,7 +131,7 @@ bool CompareExif(
 // A maker note that comes from another file has to lie where it lay there; 0 when none comes.
 uint32_t PlaceOfNewNote(const std::vector<ExifEdit>& edits, const MetaBlock* block)
 {
-    const auto isNote = [](const ExifEdit& edit) { return edit.tag == MakerNoteTag && edit.type; };
+    const auto isNote = [](const ExifEdit& edit) { return edit.tag == ExifTag::MakerNote && edit.type; };
     std::vector<ExifEdit> entries;
     uint32_t makerId = 0;
     return block && std::any_of(edits.begin(), edits.end(), isNote) && ReadExifEntries(block->bytes, entries, makerId)

@@ -39,7 +39,7 @@ uint64_t FindTail(CBlockReader& file, const TiffDirectories& directories)
         if (directory.next >= start)
             return total;
         for (const TiffEntry& entry : directory.entries)
-            if (entry.offset >= start && entry.tag == MakerNoteTag)
+            if (entry.offset >= start && entry.tag == ExifTag::MakerNote)
                 return total;
     }
     return start;
@@ -243,7 +243,7 @@ bool ReadExifEntries(std::span<const uint8_t> block, std::vector<ExifEdit>& entr
     makerId = 0;
     for (const TiffDirectory& directory : directories->list)
         for (const TiffEntry& entry : directory.entries)
-            if (entry.tag == MakerNoteTag && entry.size > 4)
+            if (entry.tag == ExifTag::MakerNote && entry.size > 4)
                 makerId = static_cast<uint32_t>(entry.offset) | (directories->big ? 1U << 31 : 0U);
     return true;
 }

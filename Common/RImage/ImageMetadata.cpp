@@ -1,5 +1,6 @@
 // What comes with the pixels of an Image: metadata, colour profile, develop settings.
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
@@ -181,10 +182,10 @@ QByteArray Image::GetColorProfile()
     if (!HasExif())
         return {};
     // Cameras that are set to Adobe RGB say "not sRGB" and give the rule by which the file was made.
-    constexpr uint16_t ColorSpace = 40961, InteropIndex = InteropTagBase + 1;
+    constexpr uint16_t InteropIndex = InteropTagBase + 1;
     constexpr int Uncalibrated = 0xFFFF;
     const ExifMetadata& exif = GetExifMetadata();
-    if (exif.GetInteger(ColorSpace) != Uncalibrated || exif.GetText(InteropIndex) != u"R03")
+    if (exif.GetInteger(ExifTag::ColorSpace) != Uncalibrated || exif.GetText(InteropIndex) != u"R03")
         return {};
     return ReadWholeFile(GetColorProfilePath(u"AdobeRGB1998.icc"_s)).value_or(QByteArray());
 }

@@ -1,5 +1,6 @@
 #include "Common/RImage/OutputPage.h"
 
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Scaling.h"
@@ -105,9 +106,17 @@ std::shared_ptr<const CMetadataList> GetOutputMetadata(Image& image)
 
 void SetColourSpace(ExifMetadata& exif, bool isUsual)
 {
-    constexpr uint16_t ColourSpace = 40961, Usual = 1, Other = 0xFFFF;
-    exif.Add(ExifMetadataItem::Short(ColourSpace, isUsual ? Usual : Other));
+    constexpr uint16_t Usual = 1, Other = 0xFFFF;
+    exif.Add(ExifMetadataItem::Short(ExifTag::ColorSpace, isUsual ? Usual : Other));
     exif.Add(ExifMetadataItem(InteropTagBase + 1)); // goes: it may name the other one
+}
+
+void SetResolution(ExifMetadata& exif, QSize pixelsPerInch)
+{
+    constexpr uint16_t Inches = 2;
+    exif.Add(ExifMetadataItem::Fraction(ExifTag::XResolution, uint32_t(pixelsPerInch.width()), 1));
+    exif.Add(ExifMetadataItem::Fraction(ExifTag::YResolution, uint32_t(pixelsPerInch.height()), 1));
+    exif.Add(ExifMetadataItem::Short(ExifTag::ResolutionUnit, Inches));
 }
 
 int CountOutputPages(Image& image)

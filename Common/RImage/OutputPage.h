@@ -45,6 +45,7 @@ struct OutputPageOrder {
 
 // What EXIF data say of the colours: that they are the usual ones, or those of a profile.
 void SetColourSpace(ExifMetadata& exif, bool isUsual);
+void SetResolution(ExifMetadata& exif, QSize pixelsPerInch);
 
 // Layers and the frames of an animation are no pages of their own. Opens the file.
 [[nodiscard]] int CountOutputPages(Image& image);

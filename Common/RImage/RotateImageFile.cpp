@@ -3,6 +3,7 @@
 #include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/MetadataBlocks/CTiffJoiner.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Geometry.h"
 #include "Common/RImage/Image.h"
@@ -67,25 +68,26 @@ QByteArray TurnThumbnail(const QByteArray& exif, uint16_t orientation)
 
 void StampExif(ExifMetadata& changes)
 {
-    constexpr uint16_t SoftwareTag = 305, DateTimeTag = 306, SubSecTimeTag = 37520;
     const QDateTime now = QDateTime::currentDateTime();
-    changes.Add(ExifMetadataItem::Text(SoftwareTag, Str(1034, "MirellDesk")));
-    changes.Add(ExifMetadataItem::Text(DateTimeTag, now.toString(u"yyyy:MM:dd HH:mm:ss"_s)));
-    changes.Add(ExifMetadataItem::Text(SubSecTimeTag, QString::number(now.time().msec())));
+    changes.Add(ExifMetadataItem::Text(ExifTag::Software, Str(1034, "MirellDesk")));
+    changes.Add(ExifMetadataItem::Text(ExifTag::DateTime, now.toString(u"yyyy:MM:dd HH:mm:ss"_s)));
+    changes.Add(ExifMetadataItem::Text(ExifTag::SubSecTime, QString::number(now.time().msec())));
 }
 
 // What the metadata must say of pixels that had this orientation, and have been made upright or not.
 std::shared_ptr<CMetadataList> Describe(CMetadataList list, uint16_t orientation, bool isMadeUpright, bool isStamped)
 {
-    constexpr uint16_t OrientationTag = 274, WidthTag = 40962, HeightTag = 40963;
     const ExifMetadata old = list.GetExif();
     const auto exif = list.FindItem(MetadataKind::Exif);
     ExifMetadata changes;
-    if (!isMadeUpright || old.FindItem(OrientationTag))
-        changes.Add(ExifMetadataItem::Short(OrientationTag, isMadeUpright ? 1 : orientation));
-    if (isMadeUpright && orientation >= 5 && old.FindItem(WidthTag) && old.FindItem(HeightTag)) {
-        changes.Add(ExifMetadataItem::Long(WidthTag, uint32_t(old.GetInteger(HeightTag, 0))));
-        changes.Add(ExifMetadataItem::Long(HeightTag, uint32_t(old.GetInteger(WidthTag, 0))));
+    if (!isMadeUpright || old.FindItem(ExifTag::Orientation))
+        changes.Add(ExifMetadataItem::Short(ExifTag::Orientation, isMadeUpright ? 1 : orientation));
+    if (isMadeUpright && orientation >= 5 && old.FindItem(ExifTag::PixelXDimension)
+        && old.FindItem(ExifTag::PixelYDimension)) {
+        changes.Add(
+            ExifMetadataItem::Long(ExifTag::PixelXDimension, uint32_t(old.GetInteger(ExifTag::PixelYDimension, 0))));
+        changes.Add(
+            ExifMetadataItem::Long(ExifTag::PixelYDimension, uint32_t(old.GetInteger(ExifTag::PixelXDimension, 0))));
     }
     if (isStamped && exif)
         StampExif(changes);

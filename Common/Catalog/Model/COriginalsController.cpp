@@ -10,6 +10,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -30,8 +31,9 @@ void DeleteOrWarn(const QString& path)
 // lie, the original knows.
 orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
 {
-    constexpr uint16_t said[] = {270, 315, 33432, 36867, 36868, 37510}; // description, artist, rights, dates, comment
-    constexpr uint16_t ofPixels[] = {274, 40962, 40963};
+    constexpr uint16_t said[] = {ExifTag::ImageDescription, ExifTag::Artist, ExifTag::Copyright,
+        ExifTag::DateTimeOriginal, ExifTag::DateTimeDigitized, ExifTag::UserComment};
+    constexpr uint16_t ofPixels[] = {ExifTag::Orientation, ExifTag::PixelXDimension, ExifTag::PixelYDimension};
     const auto source = ReadFileMetadata(edited);
     if (!source)
         return tl::unexpected(source.error());
@@ -60,11 +62,12 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
             }
         };
         takeOver({MetadataKind::Iptc, MetadataKind::Xmp}); // they say the same, and one tells which of them is newer
-        if (pixels && (*source)->HasKind(MetadataKind::Xmp) && now.GetInteger(ofPixels[0], 1) == 1) // it stood upright
+        const bool stoodUpright = now.GetInteger(ExifTag::Orientation, 1) == 1;
+        if (pixels && (*source)->HasKind(MetadataKind::Xmp) && stoodUpright)
             TurnForeignRegions(merged, GetOrientationBack(pixels->orientation), pixels->width > pixels->height);
         takeOver({MetadataKind::Comment});
         IptcMetadata comesBack; // when something was said about a picture that had lost its texts
-        if (constexpr uint16_t camera = 271; before.FindItem(camera) && !now.FindItem(camera)) {
+        if (before.FindItem(ExifTag::Make) && !now.FindItem(ExifTag::Make)) {
             comesBack = list.GetIptc();
             for (const IptcItem& item : merged.GetIptc())
                 comesBack.Remove(item.key);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/RImage/Image.h"
 
 using namespace Qt::StringLiterals;
@@ -43,9 +44,6 @@ ShotInfo GetShotInfo(const IDirEntry& entry)
         const ExifMetadataItem* item = exif.FindItem(tag);
         return item && item->GetDouble(value) && std::isfinite(value) ? value : 0;
     };
-    constexpr uint16_t Maker = 271, Model = 272, ExposureTime = 33434, FNumber = 33437, Iso = 34855,
-                       FocalLength = 37386;
-
     const auto text = [&entry](int field) { // the entry knows the makers' numbers too
         QString shown;
         if (MetadataValue value; entry.GetMetadata(field, value))
@@ -53,7 +51,8 @@ ShotInfo GetShotInfo(const IDirEntry& entry)
         return shown.trimmed();
     };
     const QString light = text(MDSF_MAKERNOTE_WHITEBALANCE);
-    return {FileKindOf(image), ShortMakerName(exif.GetText(Maker).trimmed()), exif.GetText(Model).trimmed(),
-        text(MDSF_EXIF_LENSMODEL), number(FocalLength), number(FNumber), number(ExposureTime), exif.GetInteger(Iso),
+    return {FileKindOf(image), ShortMakerName(exif.GetText(ExifTag::Make).trimmed()),
+        exif.GetText(ExifTag::Model).trimmed(), text(MDSF_EXIF_LENSMODEL), number(ExifTag::FocalLength),
+        number(ExifTag::FNumber), number(ExifTag::ExposureTime), exif.GetInteger(ExifTag::IsoSpeed),
         light.isEmpty() ? text(MDSF_EXIF_WHITEBALANCE) : light};
 }

@@ -4,6 +4,7 @@
 
 #include "Common/Codecs/MakerNotes/EpsonNote.h"
 #include "Common/Codecs/MakerNotes/MakerFields.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 
 #include <exiv2/exiv2.hpp>
 
@@ -38,12 +39,12 @@ public:
         const Text make = AddText(note.make), model = AddText(note.model);
         const auto exif = static_cast<uint32_t>(m_bytes.size());
         Put(1, 2);
-        PutEntry(37500, 7, static_cast<uint32_t>(note.length), m_noteOffset);
+        PutEntry(ExifTag::MakerNote, 7, static_cast<uint32_t>(note.length), m_noteOffset);
         Put(0, 4);
         const auto first = static_cast<uint32_t>(m_bytes.size());
         Put(3, 2);
-        PutEntry(271, 2, make.count, make.offset);
-        PutEntry(272, 2, model.count, model.offset);
+        PutEntry(ExifTag::Make, 2, make.count, make.offset);
+        PutEntry(ExifTag::Model, 2, model.count, model.offset);
         PutEntry(34665, 4, 1, exif);
         Put(0, 4);
         Store(4, first, 4);

@@ -1,5 +1,6 @@
 #include "Common/Codecs/Media/DescribeFilm.h"
 
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 
 #include <fmt/format.h>
@@ -79,9 +80,9 @@ std::vector<uint8_t> MakeFilmExif(AVFormatContext& film)
         if (!text.empty())
             entries.push_back(TextEntry(directory, tag, text));
     };
-    add(0, 271, Tag(film, "com.apple.quicktime.make"));
-    add(0, 272, Tag(film, "com.apple.quicktime.model"));
-    add(0x8769, 36867, DateTaken(film));
+    add(0, ExifTag::Make, Tag(film, "com.apple.quicktime.make"));
+    add(0, ExifTag::Model, Tag(film, "com.apple.quicktime.model"));
+    add(0x8769, ExifTag::DateTimeOriginal, DateTaken(film));
 
     // "+52.5200+013.4050/"
     std::string place = Tag(film, "com.apple.quicktime.location.ISO6709");

@@ -1,5 +1,7 @@
 #include "Common/Codecs/Raw/ExifOfLibrary.h"
 
+#include "Common/MetadataBlocks/ExifTags.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -34,18 +36,18 @@ MetaBlock ExifOfLibrary(const libraw_data_t& file, const CInput& input, uint32_t
         add(Exif, tag, 5, 1, parts, 8);
     };
 
-    addText(First, 271, file.idata.make);
+    addText(First, ExifTag::Make, file.idata.make);
     // The library takes the maker out of the model, where the JPEGs of the same camera have it.
     constexpr std::string_view Canon = "Canon";
     char model[sizeof file.idata.model + Canon.size() + 1];
     std::snprintf(model, sizeof model, "%s%s", file.idata.make == Canon ? "Canon " : "", file.idata.model);
-    addText(First, 272, model);
-    addShort(First, 274, orientation);
-    addFraction(33434, file.other.shutter);
-    addFraction(33437, file.other.aperture);
-    addShort(Exif, 34855, file.other.iso_speed);
-    addFraction(37386, file.other.focal_len);
-    addText(Exif, 42036, file.lens.Lens);
+    addText(First, ExifTag::Model, model);
+    addShort(First, ExifTag::Orientation, orientation);
+    addFraction(ExifTag::ExposureTime, file.other.shutter);
+    addFraction(ExifTag::FNumber, file.other.aperture);
+    addShort(Exif, ExifTag::IsoSpeed, file.other.iso_speed);
+    addFraction(ExifTag::FocalLength, file.other.focal_len);
+    addText(Exif, ExifTag::LensModel, file.lens.Lens);
     // Canon's files before CR2 count the seconds of the camera's own clock. Of other dates, the library makes a time of
     // this computer's zone.
     constexpr std::string_view OldCanon = "HEAPCCDR";
@@ -53,7 +55,7 @@ MetaBlock ExifOfLibrary(const libraw_data_t& file, const CInput& input, uint32_t
     char date[20]{};
     if (tm local{}; file.other.timestamp > 0 && toClock(&file.other.timestamp, &local)
         && std::strftime(date, sizeof date, "%Y:%m:%d %H:%M:%S", &local))
-        addText(Exif, 36867, date);
+        addText(Exif, ExifTag::DateTimeOriginal, date);
 
     MetaBlock block{kExif, {}};
     (void)EditExifBlock(block.bytes, entries); // a new block takes everything

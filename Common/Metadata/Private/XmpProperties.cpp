@@ -4,6 +4,7 @@
 #include "Common/Metadata/GeoCoordinate.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/PixelSum.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 
 #include <cmath>
 
@@ -110,18 +111,18 @@ void MakeRoomForContact(XmpPacket& packet)
 #undef CONTACT
 
 constexpr Property s_exif[] = {
-    {270, XmpPacket::DublinCore, "description", Form::Languages},
-    {271, XmpPacket::Tiff, "Make"},
-    {272, XmpPacket::Tiff, "Model"},
-    {274, XmpPacket::Tiff, "Orientation"},
-    {306, XmpPacket::Basic, "ModifyDate", Form::Date},
-    {315, XmpPacket::DublinCore, "creator", Form::Sequence},
-    {33432, XmpPacket::DublinCore, "rights", Form::Languages},
-    {36867, XmpPacket::Exif, "DateTimeOriginal", Form::Date},
-    {36868, XmpPacket::Basic, "CreateDate", Form::Date},
-    {37510, XmpPacket::Exif, "UserComment", Form::Languages},
-    {40962, XmpPacket::Exif, "PixelXDimension"},
-    {40963, XmpPacket::Exif, "PixelYDimension"},
+    {ExifTag::ImageDescription, XmpPacket::DublinCore, "description", Form::Languages},
+    {ExifTag::Make, XmpPacket::Tiff, "Make"},
+    {ExifTag::Model, XmpPacket::Tiff, "Model"},
+    {ExifTag::Orientation, XmpPacket::Tiff, "Orientation"},
+    {ExifTag::DateTime, XmpPacket::Basic, "ModifyDate", Form::Date},
+    {ExifTag::Artist, XmpPacket::DublinCore, "creator", Form::Sequence},
+    {ExifTag::Copyright, XmpPacket::DublinCore, "rights", Form::Languages},
+    {ExifTag::DateTimeOriginal, XmpPacket::Exif, "DateTimeOriginal", Form::Date},
+    {ExifTag::DateTimeDigitized, XmpPacket::Basic, "CreateDate", Form::Date},
+    {ExifTag::UserComment, XmpPacket::Exif, "UserComment", Form::Languages},
+    {ExifTag::PixelXDimension, XmpPacket::Exif, "PixelXDimension"},
+    {ExifTag::PixelYDimension, XmpPacket::Exif, "PixelYDimension"},
     {GpsTagBase + 2, XmpPacket::Exif, "GPSLatitude", Form::Position},
     {GpsTagBase + 4, XmpPacket::Exif, "GPSLongitude", Form::Position},
 };
@@ -412,9 +413,9 @@ ExifMetadata ExifFromXmp(const XmpPacket& packet)
                 isLatitude ? (isNegative ? u"S"_s : u"N"_s) : (isNegative ? u"W"_s : u"E"_s)));
         } else if (property.form == Form::Date) {
             exif.Add(ExifMetadataItem::Date(tag, ParseMetadataDate(text)));
-        } else if (tag == 274) {
+        } else if (tag == ExifTag::Orientation) {
             exif.Add(ExifMetadataItem::Short(tag, text.toUShort()));
-        } else if (tag == 40962 || tag == 40963) {
+        } else if (tag == ExifTag::PixelXDimension || tag == ExifTag::PixelYDimension) {
             exif.Add(ExifMetadataItem::Long(tag, text.toUInt()));
         } else {
             exif.Add(ExifMetadataItem::Text(tag, text));

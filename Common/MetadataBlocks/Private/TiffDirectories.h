@@ -1,12 +1,12 @@
 // The directories of a TIFF structure: an EXIF block, a TIFF file, or a camera file that is built like one.
 #pragma once
 
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/MetadataBlocks/Private/Bytes.h"
 
 namespace orv::blocks {
 
 constexpr uint16_t FirstDirectory = 0, ExifDirectory = 0x8769, GpsDirectory = 0x8825, InteropDirectory = 0xA005;
-constexpr uint16_t MakerNoteTag = 37500;
 
 struct TiffEntry {
     uint16_t tag = 0, type = 0;

@@ -1,10 +1,12 @@
 #include "Common/RImage/Private/PageForEncoder.h"
 
 #include "Common/Metadata/CRegions.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/ReduceColours.h"
 #include "Common/PImage/Convert.h"
+#include "Common/RImage/OutputPage.h"
 
 #include <QtEndian>
 
@@ -12,8 +14,6 @@ namespace orv {
 
 namespace {
 
-constexpr uint16_t OrientationTag = 274, ResolutionTag = 282, ResolutionUnitTag = 296, WidthTag = 40962,
-                   HeightTag = 40963, UserCommentTag = 37510;
 constexpr size_t MaxExifInJpeg = 65527;
 
 bool IsGray(int format)
@@ -115,19 +115,16 @@ ExifMetadata ChangesOfExif(const PageToSave& page, const CMetadataList& list, bo
         for (const ExifMetadataItem& item : valid)
             if (const ExifMetadataItem* old = stored.FindItem(item.tag); !old || old->bytes != item.bytes)
                 changes.Add(item);
-    if (valid.FindItem(OrientationTag) || page.orientation != 1)
-        changes.Add(ExifMetadataItem::Short(OrientationTag, uint16_t(page.orientation)));
-    if (valid.FindItem(WidthTag)) {
-        changes.Add(ExifMetadataItem::Long(WidthTag, uint32_t(page.pixels->GetWidth())));
-        changes.Add(ExifMetadataItem::Long(HeightTag, uint32_t(page.pixels->GetHeight())));
+    if (valid.FindItem(ExifTag::Orientation) || page.orientation != 1)
+        changes.Add(ExifMetadataItem::Short(ExifTag::Orientation, uint16_t(page.orientation)));
+    if (valid.FindItem(ExifTag::PixelXDimension)) {
+        changes.Add(ExifMetadataItem::Long(ExifTag::PixelXDimension, uint32_t(page.pixels->GetWidth())));
+        changes.Add(ExifMetadataItem::Long(ExifTag::PixelYDimension, uint32_t(page.pixels->GetHeight())));
     }
-    if (const QSize dpi = DotsPerInch(*page.pixels); block && !valid.FindItem(ResolutionTag) && !dpi.isEmpty()) {
-        changes.Add(ExifMetadataItem::Fraction(ResolutionTag, uint32_t(dpi.width()), 1));
-        changes.Add(ExifMetadataItem::Fraction(ResolutionTag + 1, uint32_t(dpi.height()), 1));
-        changes.Add(ExifMetadataItem::Short(ResolutionUnitTag, 2)); // inches
-    }
-    ExifMetadataItem comment(UserCommentTag, TiffType::Undefined);
-    if (!holdsComment && !list.GetComment().isEmpty() && valid.GetText(UserCommentTag).trimmed().isEmpty()
+    if (const QSize dpi = DotsPerInch(*page.pixels); block && !valid.FindItem(ExifTag::XResolution) && !dpi.isEmpty())
+        SetResolution(changes, dpi);
+    ExifMetadataItem comment(ExifTag::UserComment, TiffType::Undefined);
+    if (!holdsComment && !list.GetComment().isEmpty() && valid.GetText(ExifTag::UserComment).trimmed().isEmpty()
         && comment.SetFromText(list.GetComment()))
         changes.Add(comment);
     return changes;
@@ -210,8 +207,8 @@ std::vector<MetaBlock> BlocksForEncoder(
         list.Add(std::make_shared<CMetadataItem>(MetadataKind::Exif, ExifForNewPixels(item->Bytes())));
 
     if (page.orientation == 1)
-        TurnForeignRegions(
-            list, list.GetExif().GetInteger(OrientationTag, 1), page.pixels->GetWidth() > page.pixels->GetHeight());
+        TurnForeignRegions(list, list.GetExif().GetInteger(ExifTag::Orientation, 1),
+            page.pixels->GetWidth() > page.pixels->GetHeight());
 
     const ExifMetadata exif = ChangesOfExif(page, list, holds(kComment));
     // The packet takes over what has no other place in the new file; IPTC data what a sidecar has corrected. Else both

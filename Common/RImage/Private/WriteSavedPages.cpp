@@ -2,6 +2,7 @@
 
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
@@ -139,7 +140,7 @@ private:
             if (m_params.metadata)
                 list->Add(*m_params.metadata);
             exif = m_params.exifOverrides;
-            page.orientation = exif.GetInteger(274, page.orientation);
+            page.orientation = exif.GetInteger(ExifTag::Orientation, page.orientation);
         }
 
         if (!m_params.keepCatalogData) // the catalog would take it from the new file

@@ -9,6 +9,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/LayeredFile.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"

@@ -5,6 +5,7 @@
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
 #include "Common/Platform/KnownFolders.h"
@@ -18,22 +19,7 @@ namespace {
 
 constexpr int LayerIsDamaged = 1; // beside the PlugInErrors; the message is the layer's name
 
-enum ExifTag : uint16_t {
-    Make = 271,
-    Model = 272,
-    XResolution = 282,
-    YResolution = 283,
-    ResolutionUnit = 296,
-    ExposureTime = 33434,
-    FNumber = 33437,
-    IsoSpeed = 34855,
-    ApertureValue = 37378,
-    SubjectDistance = 37382,
-    FocalLength = 37386,
-    LensModel = 42036,
-};
-
-double NumberOf(const ExifMetadata& exif, ExifTag tag, double otherwise = 0)
+double NumberOf(const ExifMetadata& exif, uint16_t tag, double otherwise = 0)
 {
     double value = 0;
     const ExifMetadataItem* item = exif.FindItem(tag);
@@ -43,8 +29,8 @@ double NumberOf(const ExifMetadata& exif, ExifTag tag, double otherwise = 0)
 QSizeF GetResolution(const ExifMetadata& exif, const CDIB& pixels)
 {
     constexpr int Centimetres = 3;
-    const QSizeF stated = QSizeF(NumberOf(exif, XResolution), NumberOf(exif, YResolution))
-        * (exif.GetInteger(ResolutionUnit) == Centimetres ? 2.54 : 1);
+    const QSizeF stated = QSizeF(NumberOf(exif, ExifTag::XResolution), NumberOf(exif, ExifTag::YResolution))
+        * (exif.GetInteger(ExifTag::ResolutionUnit) == Centimetres ? 2.54 : 1);
     const QSizeF own = QSizeF(pixels.GetHeader().xPelsPerMeter, pixels.GetHeader().yPelsPerMeter) * 0.0254;
     return !stated.isEmpty() ? stated : !own.isEmpty() ? QSizeF(own.toSize()) : QSizeF();
 }
@@ -111,9 +97,11 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
 std::optional<CameraSettings> GetShootingInfo(const ExifMetadata& exif)
 {
     const CameraSettings none;
-    const CameraSettings found{NumberOf(exif, FocalLength), NumberOf(exif, SubjectDistance, none.focalDistance),
-        NumberOf(exif, ApertureValue), NumberOf(exif, FNumber), float(NumberOf(exif, ExposureTime)),
-        exif.GetInteger(IsoSpeed), exif.GetText(LensModel), exif.GetText(Make), exif.GetText(Model)};
+    const CameraSettings found{NumberOf(exif, ExifTag::FocalLength),
+        NumberOf(exif, ExifTag::SubjectDistance, none.focalDistance), NumberOf(exif, ExifTag::ApertureValue),
+        NumberOf(exif, ExifTag::FNumber), float(NumberOf(exif, ExifTag::ExposureTime)),
+        exif.GetInteger(ExifTag::IsoSpeed), exif.GetText(ExifTag::LensModel), exif.GetText(ExifTag::Make),
+        exif.GetText(ExifTag::Model)};
     return found == none ? std::nullopt : std::optional(found);
 }
 

@@ -1,6 +1,7 @@
 // Manage makes one picture of several files: a focus stack, or an HDR merge with a style.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -123,14 +124,13 @@ private:
     void Save(const QString& title, const CDIBPtr& picture, const PicturesToMerge& sources,
         const DirEntryRefCountPtr& first, const QString& name)
     {
-        constexpr uint16_t Orientation = 274;
         SaveAsParams params;
         DirEntryRefCountPtr saved;
         do {
             params = {};
             params.pixels = picture;
             params.metadata = sources.metadata;
-            params.exifOverrides.Add(ExifMetadataItem::Short(Orientation, uint16_t(sources.orientation)));
+            params.exifOverrides.Add(ExifMetadataItem::Short(ExifTag::Orientation, uint16_t(sources.orientation)));
             params.initialFolder = GetParentPath(first->GetPath());
             params.targetPath = name;
             params.targetFormat = sources.format;

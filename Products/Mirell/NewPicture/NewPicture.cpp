@@ -7,6 +7,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Presets/CToolPreset.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"

@@ -97,14 +97,6 @@ DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const D
     return saved;
 }
 
-void SetResolution(ExifMetadata& exif, QSize pixelsPerInch)
-{
-    constexpr uint16_t XResolution = 282, YResolution = 283, ResolutionUnit = 296, Inches = 2;
-    exif.Add(ExifMetadataItem::Fraction(XResolution, uint32_t(pixelsPerInch.width()), 1));
-    exif.Add(ExifMetadataItem::Fraction(YResolution, uint32_t(pixelsPerInch.height()), 1));
-    exif.Add(ExifMetadataItem::Short(ResolutionUnit, Inches));
-}
-
 void AnnounceSavedPicture(
     IViewerHost& host, const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& saved, bool keepsCatalogData)
 {

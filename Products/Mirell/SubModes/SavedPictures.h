@@ -3,10 +3,8 @@
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 
-class ExifMetadata;
 class IBrowser;
 class IViewerHost;
-class QSize;
 class QWidget;
 
 namespace orv {
@@ -24,8 +22,6 @@ struct SaveAsParams;
     IBrowser& browser, orv::SaveAsParams& params, const DirEntryRefCountPtr& source);
 [[nodiscard]] DirEntryRefCountPtr SavePicture(
     IViewerHost& host, orv::SaveAsParams& params, const DirEntryRefCountPtr& source);
-
-void SetResolution(ExifMetadata& exif, QSize pixelsPerInch);
 
 // Tells all windows, and has the catalog give the file what it knows of its source, or forget that.
 void AnnounceSavedPicture(

@@ -2,6 +2,7 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -107,12 +108,8 @@ BatchStep MakeConversionStep(const QByteArray& from, const QByteArray& to, bool 
             return orv::Failure(Str(4296, "The chosen colour profile can't be used").toStdString());
         picture.profile = to;
 
-        constexpr uint16_t ColorSpaceTag = 40961, Uncalibrated = 0xFFFF;
-        if (picture.metadata && picture.metadata->HasKind(MetadataKind::Exif)) {
-            const bool isUsual = !orv::CColorTransform::Make({.from = to, .to = {}});
-            picture.exif.Add(ExifMetadataItem::Short(ColorSpaceTag, isUsual ? 1 : Uncalibrated));
-            picture.exif.Add(ExifMetadataItem(InteropTagBase + 1)); // may name another one
-        }
+        if (picture.metadata && picture.metadata->HasKind(MetadataKind::Exif))
+            orv::SetColourSpace(picture.exif, !orv::CColorTransform::Make({.from = to, .to = {}}));
         return {};
     };
     return {Str(4279, "Colour profile"), convert};

@@ -5,6 +5,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/XmpPacket.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -52,11 +53,10 @@ bool HoldsAllOf(const CMetadataList& copy, const CMetadataList& original)
         const auto before = XmpPacket::Parse(item->Bytes()), now = XmpPacket::Parse(there->Bytes());
         return before && now ? now->HasAllOf(*before) : item->Bytes() == there->Bytes();
     };
-    constexpr uint16_t MakerNote = 37500;
     const ExifMetadata before = original.GetExif(), now = copy.GetExif();
     const auto isTold = [&](const ExifMetadataItem& item) {
         const ExifMetadataItem* const there = now.FindItem(item.tag);
-        return there && (item.tag != MakerNote || there->bytes == item.bytes);
+        return there && (item.tag != ExifTag::MakerNote || there->bytes == item.bytes);
     };
     return std::ranges::all_of(original, isKept) && std::ranges::all_of(before, isTold)
         && now.GetMakerId() == before.GetMakerId(); // who moves such a note breaks what it points to

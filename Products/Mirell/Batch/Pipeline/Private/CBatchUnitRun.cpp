@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/CColorTransform.h"
@@ -52,16 +53,6 @@ CDIBPtr WithResolution(CDIBPtr pixels, int pixelsPerInch)
         pixels->SetResolution(perMetre, perMetre);
     return pixels;
 }
-
-void SetResolution(ExifMetadata& exif, int pixelsPerInch)
-{
-    constexpr uint16_t XResolution = 282, YResolution = 283, ResolutionUnit = 296, Inches = 2;
-    exif.Add(ExifMetadataItem::Fraction(XResolution, uint32_t(pixelsPerInch), 1));
-    exif.Add(ExifMetadataItem::Fraction(YResolution, uint32_t(pixelsPerInch), 1));
-    exif.Add(ExifMetadataItem::Short(ResolutionUnit, Inches));
-}
-
-constexpr uint16_t LensModelTag = 42036;
 
 // Of cameras that tell it only in their own notes.
 QString LensFromCatalog(const IDirEntry& entry)
@@ -349,9 +340,9 @@ int CBatchUnitRun::Write(size_t file, const Part& part, BatchPicture& picture, P
             list = std::move(others);
     list->RemoveKind(MetadataKind::ColorProfile);
     const bool hadExif = list->HasKind(MetadataKind::Exif);
-    if (hadExif && !list->GetExif().FindItem(LensModelTag))
+    if (hadExif && !list->GetExif().FindItem(ExifTag::LensModel))
         if (const QString lens = LensFromCatalog(*picture.entry); !lens.isEmpty())
-            exif.Add(ExifMetadataItem::Text(LensModelTag, lens));
+            exif.Add(ExifMetadataItem::Text(ExifTag::LensModel, lens));
     if (!picture.profile.isEmpty() && output.embedsProfile && format->blobs & 1U << ORV_BLOB_ICC) {
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, picture.profile));
         if ((hasOtherColours || picture.isRaw) && hadExif) // the camera may have said others
@@ -364,14 +355,14 @@ int CBatchUnitRun::Write(size_t file, const Part& part, BatchPicture& picture, P
     if (output.resolution > 0) {
         picture.pixels = WithResolution(std::move(picture.pixels), output.resolution);
         if (output.keepsMetadata)
-            SetResolution(exif, output.resolution);
+            SetResolution(exif, {output.resolution, output.resolution});
     }
     if (!picture.pixels)
         return PlugInNoMemory;
     const auto changed = exif.IsEmpty() ? nullptr : BuildMetadataList(list.get(), {.exif = &exif});
     page.metadata = changed ? changed : list;
     page.pixels = picture.pixels;
-    page.orientation = exif.GetInteger(274, page.orientation);
+    page.orientation = exif.GetInteger(ExifTag::Orientation, page.orientation);
 
     File& written = m_files[file];
     if (const int error = written.saver->WritePage(page))
