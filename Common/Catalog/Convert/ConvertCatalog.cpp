@@ -16,6 +16,7 @@
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 #include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
 #include "Common/Catalog/Tables/Trees/KeywordTables.h"
+#include "Common/Metadata/Fields.h"
 
 #include <QStringDecoder>
 
@@ -148,7 +149,8 @@ private:
         xbase::Data4& rows = target.Data();
         std::string leftOut; // read from the files again, in another form
         if (m_version <= 11)
-            static_cast<void>(m_tables.Get<CDBFieldSetFieldTable>().GetColumnNameByClientID(104, leftOut));
+            static_cast<void>(
+                m_tables.Get<CDBFieldSetFieldTable>().GetColumnNameByClientID(MDSF_EXIF_STOREDMAKERNOTE, leftOut));
         // The columns of metadata fields have the fields' numbers in their names, which have changed. Their order
         // hasn't.
         const auto isFixed
@@ -348,8 +350,8 @@ private:
     {
         auto& fields = m_tables.Get<CDBFieldSetFieldTable>();
         std::string make, model;
-        CATALOG_TRY(fields.GetColumnNameByClientID(61, make));
-        CATALOG_TRY(fields.GetColumnNameByClientID(62, model));
+        CATALOG_TRY(fields.GetColumnNameByClientID(MDSF_EXIF_MAKE, make));
+        CATALOG_TRY(fields.GetColumnNameByClientID(MDSF_EXIF_MODEL, model));
         const auto begins = [](xbase::Data4& row, const std::string& column, std::initializer_list<const char*> names) {
             xbase::Field4* const field = row.field(column);
             const QString text = field ? ReadText(*field) : QString();

@@ -2,6 +2,7 @@
 // would cost seconds in a folder of 100,000.
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/NameSortKey.h"
+#include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -42,58 +43,58 @@ SortValue Text(const QString& text)
     return {.exists = !text.isEmpty(), .number = 0, .text = text};
 }
 
-SortValue GetSortValue(const IDirEntry& entry, int field)
+SortValue GetSortValue(const IDirEntry& entry, METADATA_TAG field)
 {
     constexpr LoadMode loaded = LoadMode::Loaded;
     const double width = entry.GetWidth(loaded).value_or(0), height = entry.GetHeight(loaded).value_or(0);
     switch (field) {
-    case 5:
+    case MDSF_FILE_BASENAME:
         return Text(entry.IsFolder() ? entry.GetName() : orv::ReplaceFileExtension(entry.GetName(), {}));
-    case 6:
+    case MDSF_FILE_LOCATION:
         return Text(entry.GetPath());
-    case 7:
+    case MDSF_FILE_TYPE:
         return Text(entry.GetTypeName());
-    case 8:
-    case 9:
+    case MDSF_FILE_SIZE:
+    case MDSF_FILE_SIZETEXT:
         return Number(static_cast<double>(entry.GetFileSize(loaded).value_or(-1)) + 1);
-    case 10:
+    case MDSF_FILE_MODIFIED:
         return Time(entry.GetModifiedTime(loaded));
-    case 11:
+    case MDSF_FILE_CREATED:
         return Time(entry.GetCreatedTime(loaded));
-    case 12:
+    case MDSF_FILE_ACCESSED:
         return Time(entry.GetAccessedTime(loaded));
-    case 13:
+    case MDSF_FILE_READONLY:
         return Number(entry.IsReadOnly());
-    case 14:
+    case MDSF_FILE_HIDDEN:
         return Number(entry.IsHidden());
-    case 17:
+    case MDSF_DB_AUTHOR:
         return Text(entry.GetAuthor(loaded));
-    case 18:
+    case MDSF_DB_DATE:
         return Time(entry.GetCatalogDate(loaded));
-    case 19:
+    case MDSF_DB_CAPTION:
         return Text(entry.GetCaption(loaded));
-    case 20:
+    case MDSF_DB_NOTES:
         return Text(entry.GetNotes(loaded));
-    case 21:
+    case MDSF_DB_RATING:
         return Number(entry.GetRating(loaded));
-    case 24:
+    case MDSF_DB_ISTAGGED:
         return Number(entry.IsTagged(loaded));
-    case 31:
+    case MDSF_DB_LABEL:
         return Text(entry.GetLabel(loaded));
-    case 46:
+    case MDSF_IMAGE_BPP:
         return Number(entry.GetBitDepth(loaded).value_or(0));
-    case 48:
+    case MDSF_IMAGE_HEIGHT:
         return Number(height);
-    case 49:
+    case MDSF_IMAGE_NUM_PAGES:
         return Number(entry.GetPageCount(loaded).value_or(0));
-    case 51:
+    case MDSF_IMAGE_WIDTH:
         return Number(width);
-    case 52:
+    case MDSF_IMAGE_UNCOMPRESSED_SIZE:
         return Number(width * height * entry.GetBitDepth(loaded).value_or(0) * entry.GetPageCount(loaded).value_or(1));
-    case 53:
-    case 55:
+    case MDSF_IMAGE_PROPERTIES:
+    case MDSF_IMAGE_DIMENSIONS:
         return Number(width * height);
-    case 89:
+    case MDSF_EXIF_DATETIMEORIGINAL:
         return Time(entry.GetExifDate(loaded));
     default:
         MetadataValue value;
@@ -137,7 +138,7 @@ bool CDirRefTable::SortEntries(const ListingSort& sort, const std::stop_token& q
             item.place = GetManualPlace(entry, sort.manual);
         else if (!sort.foldersFirst || !entry.IsFolder())
             item.place = sort.archivesFirst && entry.IsArchive() ? 2 : 4;
-        if (sort.field == 4)
+        if (sort.field == MDSF_FILE_NAME)
             continue;
         const SortValue value = GetSortValue(entry, sort.field);
         if (!manual && !value.exists)

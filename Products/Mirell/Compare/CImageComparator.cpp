@@ -157,7 +157,7 @@ void CImageComparator::CreatePanes()
 
 void CImageComparator::CreateBars()
 {
-    AddToolBar(1484, // "Compare pictures"
+    AddToolBar(orv::TextId(1484, "Compare pictures"),
         {Cmd::SavePictureAs, Cmd::DeletePicture, 0, Cmd::OnePicture, Cmd::TwoPictures, Cmd::ThreePictures,
             Cmd::FourPictures, 0, Cmd::PreviousPicture, Cmd::NextPicture, 0, Cmd::ZoomOut, Cmd::ZoomIn, Cmd::ActualSize,
             Cmd::FitWindow, Cmd::LockZoom, Cmd::LockPosition, 0, Cmd::ExposureWarning, Cmd::PaneHistograms,

@@ -24,7 +24,7 @@ int FindFault(const QString& name, const QString& oldName)
         if (name.contains(refused) && !oldName.contains(refused))
             return TextId(1119, "A name can't contain any of these characters:");
     if (name == u"." || name == u"..")
-        return 604;
+        return TextId(604, "“.” and “..” can't be used as names.");
     if (name.lastIndexOf(u'.') == 0 && !oldName.startsWith(u'.')) // nothing but an extension
         return TextId(1118, "Enter a name.");
     return orv::ToFileBytes(name).size() > NAME_MAX ? TextId(120117, "This name is too long. Enter a shorter one.") : 0;

@@ -5,6 +5,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -48,7 +49,7 @@ void CBrowser::CreateBars()
 {
     ShowSideButtons();
 
-    m_toolBar = AddToolBar(1044,
+    m_toolBar = AddToolBar(orv::TextId(1044, "Toolbar"),
         {Cmd::Back, Cmd::Forward, Cmd::Up, 0, Cmd::TurnLeft, Cmd::TurnRight, Cmd::Tag, 0, Cmd::ShowThumbnails,
             Cmd::ShowDetails, Cmd::ShowFilmStrip});
     CMirellToolbarCustomize::Restore(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);

@@ -154,11 +154,12 @@ std::optional<LoginAnswer> ParseLoginResult(OsapOperation operation, const QStri
         const OsapElement* const code = cursor.Find(u"error-code");
         if (!code)
             return {};
+        constexpr int64_t wrongPassword = 201, refusedWithReason = 202;
         const int64_t number = code->ToNumber();
-        answer.error = number == 201 ? COLMResult::Error::WrongPassword
-            : number == 202          ? COLMResult::Error::RefusedWithReason
-                                     : COLMResult::Error::Refused;
-        if (number == 202)
+        answer.error = number == wrongPassword ? COLMResult::Error::WrongPassword
+            : number == refusedWithReason      ? COLMResult::Error::RefusedWithReason
+                                               : COLMResult::Error::Refused;
+        if (number == refusedWithReason)
             answer.description = UnescapeOnlineText(cursor.Get(u"error-description").text);
         return answer;
     }

@@ -218,23 +218,25 @@ private:
 QIcon DrawLayout(int id, const QPalette& palette)
 {
     constexpr QSize Size(36, 48);
-    constexpr double Scale = 46.0 / 2970;
+    constexpr QSize Paper(2100, 2970), Inside(2000, 2870); // A4 and what its margins leave, in tenths of a millimetre
+    constexpr double Scale = 46.0 / Paper.height();
     QPixmap pixmap(Size * 2);
     pixmap.setDevicePixelRatio(2);
     pixmap.fill(Qt::transparent);
     QPainter painter(&pixmap);
     painter.setPen(palette.color(QPalette::PlaceholderText));
     painter.setBrush(Qt::white);
-    painter.drawRect(QRectF(1.5, 0.5, 2100 * Scale, 2970 * Scale));
+    painter.drawRect(QRectF(1.5, 0.5, Paper.width() * Scale, Paper.height() * Scale));
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(0x8FB3CF));
     const CLayout& layout = *FindLayout(id);
-    const QSize extent = layout.CoversPage() ? QSize(2000, 2870) : layout.extent;
-    const QPointF corner(1.5 + (2100 - extent.width()) * Scale / 2, 0.5 + (2970 - extent.height()) * Scale / 2);
+    const QSize extent = layout.CoversPage() ? Inside : layout.extent;
+    const QPointF corner(
+        1.5 + (Paper.width() - extent.width()) * Scale / 2, 0.5 + (Paper.height() - extent.height()) * Scale / 2);
     for (const QRect& cell : layout.upright) {
-        const QRect place = layout.CoversPage()
-            ? QRect({0, id == CLayout::WholePicture ? 700 : 0}, QSize(2000, id == CLayout::WholePicture ? 1450 : 2870))
-            : cell;
+        const QRect place = layout.CoversPage() ? QRect({0, id == CLayout::WholePicture ? 700 : 0},
+                                QSize(Inside.width(), id == CLayout::WholePicture ? 1450 : Inside.height()))
+                                                : cell;
         painter.drawRect(QRectF(corner + QPointF(place.topLeft()) * Scale, QSizeF(place.size()) * Scale));
     }
     return pixmap;
