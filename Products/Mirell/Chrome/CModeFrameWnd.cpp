@@ -56,6 +56,34 @@ constexpr SideButton SideButtons[]
         {Cmd::RightPanes, Qt::RightDockWidgetArea, orv::TextId(29285, "Hide the panes on the right"),
             orv::TextId(29288, "Show the panes on the right")}};
 
+// The panes of a window, as SaveLayout stores them.
+struct StoredLayout {
+    QByteArray state; // Qt's own
+    QList<int> autoHidden;
+    CHiddenPaneLayout::Memory hidden;
+    QHash<int, int> slideSizes;
+    CPaneRoom::Memory joined;
+    CTabbedMiniFrames::Memory miniFrames;
+    int textScale = Look::ForText(DesignScale);
+};
+
+std::optional<StoredLayout> ReadLayout(const QByteArray& stored)
+{
+    StoredLayout layout;
+    QDataStream stream(stored);
+    stream.setVersion(QDataStream::Qt_6_4);
+    stream >> layout.state >> layout.autoHidden >> layout.hidden;
+    if (!stream.atEnd()) // since they can be dragged
+        stream >> layout.slideSizes;
+    if (!stream.atEnd()) // since they get their places again
+        stream >> layout.joined;
+    if (!stream.atEnd()) // since they can float together
+        stream >> layout.miniFrames;
+    if (!stream.atEnd()) // since they have room for larger texts
+        stream >> layout.textScale;
+    return stream.status() == QDataStream::Ok ? std::optional(std::move(layout)) : std::nullopt;
+}
+
 Qt::Edges EdgesAt(QPoint point, QSize size)
 {
     constexpr int border = 5;
@@ -341,30 +369,13 @@ QByteArray CModeFrameWnd::SaveLayout() const
     return layout;
 }
 
-bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
+bool CModeFrameWnd::LoadLayout(const QByteArray& stored)
 {
-    QByteArray state;
-    QList<int> autoHidden;
-    CHiddenPaneLayout::Memory hidden;
-    QDataStream stream(layout);
-    stream.setVersion(QDataStream::Qt_6_4);
-    stream >> state >> autoHidden >> hidden;
-    QHash<int, int> slideSizes;
-    if (!stream.atEnd()) // since they can be dragged
-        stream >> slideSizes;
-    CPaneRoom::Memory joined;
-    if (!stream.atEnd()) // since they get their places again
-        stream >> joined;
-    CTabbedMiniFrames::Memory miniFrames;
-    if (!stream.atEnd()) // since they can float together
-        stream >> miniFrames;
-    int textScale = Look::ForText(DesignScale);
-    if (!stream.atEnd()) // since they have room for larger texts
-        stream >> textScale;
-    if (stream.status() != QDataStream::Ok)
+    std::optional<StoredLayout> layout = ReadLayout(stored);
+    if (!layout)
         return false;
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))
-        pane->SetSlideSize(slideSizes.value(pane->ControlId()));
+        pane->SetSlideSize(layout->slideSizes.value(pane->ControlId()));
 
     CTabbedMiniFrames::Of(*this).SetMemory({});
     // All panes go back into the docks first: only there the state can place them.
@@ -373,7 +384,7 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     // Qt lays a maximised window out by this state once more when it appears, and loses bars that came after it.
     for (const auto side :
         {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea, Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea})
-        if (!autoHidden.isEmpty() && !m_autoHideBars.contains(side))
+        if (!layout->autoHidden.isEmpty() && !m_autoHideBars.contains(side))
             m_autoHideBars[side] = new CAutoHideBar(this, side);
     // While this window isn't seen, Qt would show all that floats, over another mode. And of a maximised one it would
     // keep the state, and put it in place once more when it appears: in the middle of its work on the panes, and crash.
@@ -390,13 +401,13 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
         beUnseen(true);
         overrideWindowState(Qt::WindowNoState);
     }
-    if (!restoreState(state, LayoutVersion))
+    if (!restoreState(layout->state, LayoutVersion))
         return false;
     bool hasNewPanes = false;
     QHash<QWidget*, QList<int>> groups; // of floating panes, from the days when Qt put them together
     for (const auto& [pane, place] : m_usualPlaces) {
         QWidget* const group = pane->parentWidget();
-        if (group == this && IsNamedIn(state, *pane))
+        if (group == this && IsNamedIn(layout->state, *pane))
             continue;
         const bool floats = group != this && !pane->isHidden();
         Place(pane, place);
@@ -409,7 +420,7 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
         }
     }
     for (const auto& [group, panes] : groups.asKeyValueRange()) {
-        miniFrames.append({panes.front(), panes});
+        layout->miniFrames.append({panes.front(), panes});
         for (QTabBar* const tabs : group->findChildren<QTabBar*>(Qt::FindDirectChildrenOnly))
             tabs->setParent(this); // Qt uses it again
         delete group;
@@ -417,15 +428,15 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     // That later time Qt would crash over panes that its state doesn't have.
     if (hasNewPanes)
         restoreState(saveState(LayoutVersion), LayoutVersion);
-    CTabbedMiniFrames::Of(*this).SetMemory(miniFrames);
+    CTabbedMiniFrames::Of(*this).SetMemory(layout->miniFrames);
     if (!isVisible())
         CTabbedMiniFrames::Of(*this).ShowFloatingParts(false);
-    m_hiddenPanes.SetMemory(hidden);
-    for (const int id : autoHidden)
+    m_hiddenPanes.SetMemory(layout->hidden);
+    for (const int id : layout->autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))
             pane->SetAutoHide(true);
-    m_paneRoom.SetMemory(joined);
-    m_textScale = std::max(textScale, DesignScale);
+    m_paneRoom.SetMemory(layout->joined);
+    m_textScale = std::max(layout->textScale, DesignScale);
     MakeRoomSoon(); // the layout may have been made on another screen
     if (!isVisible() && window & Qt::WindowMaximized)
         KeepPaneSizes(*this);
