@@ -76,7 +76,7 @@ bool SetFromExif(MetadataValue& value, const CMetadataFieldDefn& definition, con
 
 bool HasIso(const ExifMetadata& exif)
 {
-    const int iso = exif.GetInteger(ExifTag::IsoSpeed);
+    const int iso = exif.GetInteger(ExifTag::IsoSpeedRatings);
     return iso && iso != IsoUnknown;
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint16_t Moment[] = {ExifTag::DateTimeOriginal, ExifTag::SubSecTimeOriginal};
 constexpr uint16_t Exposure[]
-    = {ExifTag::Model, ExifTag::ExposureTime, ExifTag::FNumber, ExifTag::IsoSpeed, ExifTag::FocalLength};
+    = {ExifTag::Model, ExifTag::ExposureTime, ExifTag::FNumber, ExifTag::IsoSpeedRatings, ExifTag::FocalLength};
 
 ExifMetadata ReadExif(const QString& path)
 {

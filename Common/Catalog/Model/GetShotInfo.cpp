@@ -53,6 +53,6 @@ ShotInfo GetShotInfo(const IDirEntry& entry)
     const QString light = text(MDSF_MAKERNOTE_WHITEBALANCE);
     return {FileKindOf(image), ShortMakerName(exif.GetText(ExifTag::Make).trimmed()),
         exif.GetText(ExifTag::Model).trimmed(), text(MDSF_EXIF_LENSMODEL), number(ExifTag::FocalLength),
-        number(ExifTag::FNumber), number(ExifTag::ExposureTime), exif.GetInteger(ExifTag::IsoSpeed),
+        number(ExifTag::FNumber), number(ExifTag::ExposureTime), exif.GetInteger(ExifTag::IsoSpeedRatings),
         light.isEmpty() ? text(MDSF_EXIF_WHITEBALANCE) : light};
 }

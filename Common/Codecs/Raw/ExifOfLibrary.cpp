@@ -45,7 +45,7 @@ MetaBlock ExifOfLibrary(const libraw_data_t& file, const CInput& input, uint32_t
     addShort(First, ExifTag::Orientation, orientation);
     addFraction(ExifTag::ExposureTime, file.other.shutter);
     addFraction(ExifTag::FNumber, file.other.aperture);
-    addShort(Exif, ExifTag::IsoSpeed, file.other.iso_speed);
+    addShort(Exif, ExifTag::IsoSpeedRatings, file.other.iso_speed);
     addFraction(ExifTag::FocalLength, file.other.focal_len);
     addText(Exif, ExifTag::LensModel, file.lens.Lens);
     // Canon's files before CR2 count the seconds of the camera's own clock. Of other dates, the library makes a time of

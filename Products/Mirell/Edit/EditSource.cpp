@@ -100,7 +100,7 @@ std::optional<CameraSettings> GetShootingInfo(const ExifMetadata& exif)
     const CameraSettings found{NumberOf(exif, ExifTag::FocalLength),
         NumberOf(exif, ExifTag::SubjectDistance, none.focalDistance), NumberOf(exif, ExifTag::ApertureValue),
         NumberOf(exif, ExifTag::FNumber), float(NumberOf(exif, ExifTag::ExposureTime)),
-        exif.GetInteger(ExifTag::IsoSpeed), exif.GetText(ExifTag::LensModel), exif.GetText(ExifTag::Make),
+        exif.GetInteger(ExifTag::IsoSpeedRatings), exif.GetText(ExifTag::LensModel), exif.GetText(ExifTag::Make),
         exif.GetText(ExifTag::Model)};
     return found == none ? std::nullopt : std::optional(found);
 }
