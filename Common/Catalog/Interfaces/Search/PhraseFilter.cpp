@@ -150,10 +150,10 @@ CatalogResult MakeTextFilter(
     if (oper < Less || oper > AtLeast || values.size() != 1)
         return BadPhrase;
     // Of texts, catalogs mean "after" by AtMost, and "up to" by Greater.
-    const std::string_view sign = oper == Less ? "<" : oper == AtMost ? ">" : oper == Greater ? "<=" : ">=";
-    if (values[0].isEmpty() && sign.starts_with('<'))
+    const char* const sign = oper == Less ? "<" : oper == AtMost ? ">" : oper == Greater ? "<=" : ">=";
+    if (values[0].isEmpty() && *sign == '<')
         return BadPhrase;
-    filter = compare(sign.data())(values[0]);
+    filter = compare(sign)(values[0]);
     return Success;
 }
 

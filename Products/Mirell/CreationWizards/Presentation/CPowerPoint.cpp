@@ -251,7 +251,7 @@ Result<QStringList> CPowerPoint::Build(const Progress& progress) const
         return fail(finished.error());
     QStringList leftOut;
     for (size_t i = 0; i < shown->size(); ++i)
-        if ((*shown)[i].relation.type.isEmpty())
+        if ((*shown)[i].size.isEmpty())
             leftOut.append(ToDisplayName(pictures[int(i)]->GetPath()));
     return leftOut;
 }
