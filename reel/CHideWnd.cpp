@@ -162,7 +162,7 @@ void CHideWnd::ShowTrayIcon()
     QAction* const create = add(Str(32773, "New frame"), [this] { CreateFrame(); });
     add(Str(32774, "Bring to top"), [this] { BringToTop(); });
     menu->addSeparator();
-    add(Str(32776, "Exit"), [this] { Destroy(); });
+    add(Str(32776, "Quit"), [this] { Destroy(); });
     connect(menu, &QMenu::aboutToShow, this, [this, create] {
         FollowTheme();
         create->setEnabled(HasRoom());

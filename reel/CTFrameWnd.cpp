@@ -475,7 +475,7 @@ void CTFrameWnd::contextMenuEvent(QContextMenuEvent* event)
     add(Str(32788, "About"), [this] { m_owner.ShowAbout(this); });
     menu.addSeparator();
     add(Str(32786, "Close frame"), [this] { close(); });
-    add(Str(32787, "Exit"), [this] { m_owner.Destroy(); });
+    add(Str(32787, "Quit"), [this] { m_owner.Destroy(); });
 
     // The disk may be slow: the menu doesn't wait for it.
     const auto enable = [onPicture](bool isOn) {

@@ -46,7 +46,7 @@ CTrayWnd::CTrayWnd(MobileSyncReceiver& receiver)
     QAction* const atLogin = m_menu.addAction(Str(201, "Start at &login"), this, &CTrayWnd::SetStartAtLogin);
     atLogin->setCheckable(true);
     connect(&m_menu, &QMenu::aboutToShow, atLogin, [=] { atLogin->setChecked(orv::StartsAtLogin(s_program)); });
-    m_menu.addAction(Str(202, "E&xit"), [] { DismissDialogsThen([] { QApplication::exit(); }); });
+    m_menu.addAction(Str(202, "&Quit"), [] { DismissDialogsThen([] { QApplication::exit(); }); });
     m_menu.installEventFilter(this);
     orv::WhenTrayIsThere(this, [this] { AddTrayIcon(); });
 }

@@ -106,7 +106,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A new start has one frame, where the first one was.
     frames.click("Frame1", button=3)
-    frames.click("Exit")
+    frames.click("Quit")
     wait_for(lambda: not desktop.run("xdotool", "search", "--name", "MirellReel"), "the frames to go")
     frames = desktop.start("MirellReel")
     wait_for(lambda: corner() == (0, 0), "the frame in its place")

@@ -115,7 +115,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: any("/bin/MirellDesk" in command_line(process) for process in desktop.processes()), "MirellDesk")
     desktop.start_again("MirellDesk", "--kill")
     tray.click_at(place)
-    tray.click("Exit")
+    tray.click("Quit")
     assert tray.process.wait(10) == 0
 
 # The other kind of panel, also late
