@@ -410,12 +410,20 @@ void CBrowseAndScanManager::Scan(const std::shared_ptr<CFolderEnumJob>& job, con
     }
 }
 
+// With what lies in chosen folders, as if they were opened.
 std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::StartScan(
     const CDirRefTable& entries, const CScanParam& param, BrowseListener listener)
 {
     auto job = m_pPrivate->AddJob(std::move(listener));
-    job->SetResults(entries, nullptr);
-    Scan(job, param);
+    const auto scan = [manager = m_pPrivate.get(), entries, param, job] {
+        CDirRefTable all = entries;
+        for (const DirEntryRefCountPtr& entry : entries)
+            if (CMasterList::IsEntered(*entry, true) && !ListForCatalog(entry, {}, *job, all))
+                return;
+        job->SetResults(std::move(all), nullptr);
+        manager->Scan(job, param);
+    };
+    m_pPrivate->Start(u"Scan"_s, job, scan, orv::ThreadPriority::BelowNormal);
     return job;
 }
 

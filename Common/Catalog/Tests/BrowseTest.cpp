@@ -450,6 +450,17 @@ TEST_F(BrowseTest, NewFilesAreStillReadAfterTheScanWasCancelled)
     EXPECT_THAT(Names(window.scanned), ElementsAre(u"new.jpg"_s));
 }
 
+TEST_F(BrowseTest, ReadsWhatLiesInChosenFolders)
+{
+    std::filesystem::create_directory(Bytes("May"));
+    Write("May/lake.jpg");
+    const auto job
+        = manager.StartScan(CDirRefTable({data.GetEntryForPath(folder.path() + u"/May"_s)}), {}, {window, window.port});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(Names(window.scanned), ElementsAre(u"May"_s, u"lake.jpg"_s));
+}
+
 TEST_F(BrowseTest, AnotherBrowseEndsTheOneBefore)
 {
     for (int i = 0; i < 3000; ++i)

@@ -56,7 +56,7 @@ void CBrowser::TakeListingCommands()
         Cmd::ReadAgain, [this] { ScanEntries(GetEntries(EntrySource::Selection, Which::Selected)); },
         [this](CmdUI& ui) {
             const CSelectionProperties selection = GetSelectionProperties();
-            ui.enabled = selection.hasFiles && !selection.hasExcluded;
+            ui.enabled = (selection.hasFiles || selection.hasFolders) && !selection.hasExcluded;
         });
     On(
         Cmd::WatchFolder,

@@ -91,12 +91,19 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::ViewChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
-    OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) { m_fileList->RedrawEntries(message.entries); });
+    OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) {
+        m_fileList->RedrawEntries(message.entries, CFileListController::Picture::Changed);
+    });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
         if (message.done < message.total && !message.job->IsCancelled())
             m_readProgress->SetProgress(Str(123004, "Reading the pictures"), message.done, message.total);
     });
-    OnMsg<ScanCompletedMsg>([this](auto&) { m_readProgress->Stop(); });
+    OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
+        m_readProgress->Stop();
+        m_fileList->RedrawEntries(message.job->GetListedFolders(), CFileListController::Picture::Changed);
+        if (const QString fault = message.job->GetFault(); !fault.isEmpty())
+            StatusBar()->ShowNotice(fault);
+    });
     connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }
@@ -208,7 +215,6 @@ void CBrowser::ScanEntries(const CDirRefTable& entries)
 {
     CScanParam param = MakeScanParam(*GetOptions());
     param.refresh = true;
-    m_fileList->RedrawEntries(entries, CFileListController::Picture::Changed);
     m_readAgain = m_browseManager.StartScan(entries, param, {*this, Port()});
 }
 
