@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
+#include "Common/ThemeLib/Controls/EmptyHint.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -14,6 +15,7 @@
 #include <QComboBox>
 #include <QCompleter>
 #include <QLabel>
+#include <QListWidget>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -263,6 +265,18 @@ TEST(MessageBox, ANameOfManyLettersMakesItNoWiderAndIsReadAsItIs)
     question.Body()->addWidget(name);
     question.show();
     EXPECT_LT(question.width(), 500);
+}
+
+TEST(EmptyHint, IsThereWhileTheListHasNoRows)
+{
+    QListWidget list;
+    ShowWhenEmpty(list, u"Nothing"_s);
+    const QLabel* const hint = list.findChild<QLabel*>();
+    EXPECT_TRUE(hint->isVisibleTo(&list));
+    list.addItem(u"One"_s);
+    EXPECT_FALSE(hint->isVisibleTo(&list));
+    list.clear();
+    EXPECT_TRUE(hint->isVisibleTo(&list));
 }
 
 TEST(PlaceField, SuggestsAFreeNameAndNeverWaitsForASilentDisk)

@@ -1,5 +1,6 @@
 #include "Products/Mirell/BackgroundTasks/CBackgroundEngineDlg.h"
 
+#include "Common/ThemeLib/Controls/EmptyHint.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
@@ -121,6 +122,7 @@ CBackgroundEngineDlg::CBackgroundEngineDlg(QWidget* owner, CBackgroundEngine& en
     m_list->setMinimumHeight(260);
     m_list->header()->setStretchLastSection(false);
     m_list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    ShowWhenEmpty(*m_list, Str(264085, "There are no tasks now."));
     Body()->addWidget(m_list, 1);
 
     QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/ThemeLib/Controls/EmptyHint.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -11,7 +12,6 @@
 #include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QVBoxLayout>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
@@ -31,12 +31,8 @@ CFavoritesTreeCtrl::CFavoritesTreeCtrl(IBrowser& browser, QWidget* parent)
     connect(qApp, &QGuiApplication::focusWindowChanged, &GetTree(), &CFolderTree::RefreshTop);
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, &GetTree(), &CFolderTree::RefreshTop);
 
-    QWidget* const empty = EmptyState(
-        u"star"_s, Str(124057, "No favourites yet"), Str(124058, "Drag a folder here to have it at hand."));
-    empty->setAttribute(Qt::WA_TransparentForMouseEvents);
-    (new QVBoxLayout(viewport()))->addWidget(empty);
-    for (const auto change : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
-        connect(model(), change, empty, [this, empty] { empty->setVisible(model()->rowCount() == 0); });
+    ShowWhenEmpty(*this,
+        EmptyState(u"star"_s, Str(124057, "No favourites yet"), Str(124058, "Drag a folder here to have it at hand.")));
 }
 
 CFavoritesTreeCtrl::~CFavoritesTreeCtrl()

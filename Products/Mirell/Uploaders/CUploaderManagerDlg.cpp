@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/EmptyHint.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -119,6 +120,8 @@ CUploaderManagerDlg::CUploaderManagerDlg(IBrowser& browser, CDirRefTable entries
             UpdateButtons();
         });
     }
+    ShowWhenEmpty(*m_installed, Str(295543, "There are no plug-ins that upload yet."));
+    ShowWhenEmpty(*m_available, Str(295544, "Read a list of plug-ins to see what can be installed."));
     auto* const close = PushButton(Str(59006, "Close"));
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
     SetButtons({m_info, m_help, nullptr, close, m_install, m_use});

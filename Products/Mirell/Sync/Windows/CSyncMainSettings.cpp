@@ -137,6 +137,8 @@ void CSyncMainSettings::Show(std::vector<Row> rows)
     m_list->header()->resizeSections(QHeaderView::ResizeToContents);
     m_list->setCurrentItem(m_list->topLevelItem(std::min(chosen, m_list->topLevelItemCount() - 1)));
     Update();
+    if (m_rows.empty())
+        m_details->setText(Str(271158, "There are none any more."));
 }
 
 void CSyncMainSettings::Update()
