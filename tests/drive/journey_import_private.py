@@ -159,16 +159,20 @@ with Desktop(sys.argv[1]) as desktop:
     assert [path.name for path in favourites.rglob("*")] == ["Best pictures"]
 
     # Closed, it is nowhere.
+    wait_for(lambda: "Honeymoon" not in desktop.run(desktop.build / "bin/regedit", "list"), "settings that tell where one is now")
     choose(program, "Close private folder")
     program.wait_idle()
     program.row("IMG_001.jpg")
     assert not program.rows("veil.jpg") and not program.rows("Honeymoon")
     shot("closed")
+    names = *both("veil.jpg"), *both("Honeymoon")
+    settings = b"".join(path.read_bytes() for path in desktop.home.rglob("Settings.db*"))
+    assert not any(name in settings for name in names)  # a killed program would leave them so
     program.close()
     middle = {name: data[len(data) // 2:][:64] for name, data in bytes_of.items()}
     assert not list(found_below_home(*middle.values(), b"open sesame", *both("open sesame")[1:]))
-    names = [hit for hit in found_below_home(*both("veil.jpg"), *both("Honeymoon")) if "/Orv Systems/data/" not in hit]
-    assert not names, names
+    found = [hit for hit in found_below_home(*names) if "/Orv Systems/data/" not in hit]
+    assert not found, found
 
     # Another password opens nothing, the right one all of it; it goes back to where it was.
     program = desktop.start("MirellDesk", pictures)

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/OldSettings.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
@@ -186,8 +187,10 @@ void CPrivateFolderDoor::WipeTraces() const
         // What is just being moved would leave new ones.
         if (AwaitUse(Root(), progress) && CPrivateFolderRoot::HasTraces()
             && database->Do(Request::OptimizeWordTable, report)
-            && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report))
+            && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report)) {
+            orv::WipeOldSettings(); // they told where one was
             CPrivateFolderRoot::SetHasTraces(false);
+        }
         return true;
     };
     CMirellMarqueeProgressDialog::Run(m_browser.GetFrameWnd(),

@@ -112,8 +112,7 @@ void Save(const orv::RegKey& key, const StoredList& list, const Items& items)
     CStoredBytes out(&bytes);
     for (const auto& item : items)
         Write(out, item);
-    if (!items.empty())
-        key.SetBinary(ValueName(list.name), bytes);
+    key.SetBinary(ValueName(list.name), bytes); // also an empty one: the folder of before may be private now
     if (list.count)
         key.SetDWORD(ValueName(list.count), static_cast<uint32_t>(items.size()));
     if (list.size)
