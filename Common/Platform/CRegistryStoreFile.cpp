@@ -151,7 +151,8 @@ void WipeOldSettings()
     sqlite3* database = nullptr;
     if (sqlite3_open_v2(
             ToFileBytes(UsersFile()).c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr)
-        == SQLITE_OK) {
+            == SQLITE_OK
+        && HasRoomForIndex(database)) {
         sqlite3_busy_timeout(database, 2000);
         if (sqlite3_exec(database, "VACUUM; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr, nullptr) != SQLITE_OK)
             qCWarning(logRegistry) << "old settings stay in their file:" << sqlite3_errmsg(database);

@@ -234,6 +234,7 @@ TEST(RegistryStore, DISABLED_WriteWhereAMappedFileKills)
     ASSERT_TRUE(index.resize(0)); // kills as one does for which a full disk has no room
     EXPECT_EQ(write("2"), RegResult::CantWrite);
     EXPECT_FALSE(WriteHeldUpSettings(0ms));
+    WipeOldSettings(); // the program goes on after it
     ASSERT_TRUE(index.resize(size));
     QThread::msleep(1100); // it looks for room once a second
     EXPECT_TRUE(WriteHeldUpSettings(0ms));
