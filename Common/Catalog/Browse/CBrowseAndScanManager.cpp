@@ -104,6 +104,7 @@ public:
     {
         auto job = std::make_shared<CFolderEnumJob>(std::move(listener));
         const std::lock_guard guard(lock);
+        std::erase_if(jobs, [](const auto& weak) { return weak.expired(); });
         jobs.push_back(job);
         return job;
     }
@@ -381,9 +382,8 @@ void CBrowseAndScanManager::SetViewFilter(ViewFilterCallbacks callbacks)
 
 std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::Browse(const CBrowseParam& param, BrowseListener listener)
 {
-    CancelAll();
     auto job = m_pPrivate->AddJob(std::move(listener));
-    auto before = job; // let go after the lock
+    auto before = job; // cancelled and let go after the lock
     {
         const std::lock_guard lock(m_pPrivate->lock);
         m_pPrivate->shown.swap(before);
@@ -391,6 +391,8 @@ std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::Browse(const CBrowseParam
         m_pPrivate->written.RemoveAll();
         m_pPrivate->removed.RemoveAll();
     }
+    if (before)
+        before->Cancel(); // what a person has read again goes on
     m_pPrivate->Start(u"Browse"_s, job, [manager = m_pPrivate.get(), param, job] { manager->Browse(param, job); });
     return job;
 }
@@ -417,9 +419,11 @@ std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::StartScan(
     auto job = m_pPrivate->AddJob(std::move(listener));
     const auto scan = [manager = m_pPrivate.get(), entries, param, job] {
         CDirRefTable all = entries;
-        for (const DirEntryRefCountPtr& entry : entries)
-            if (CMasterList::IsEntered(*entry, true) && !ListForCatalog(entry, {}, *job, all))
+        for (const DirEntryRefCountPtr& entry : entries) {
+            const DirEntryRefCountPtr folder = entry->IsLink() ? entry->GetLinkTarget(true) : entry;
+            if (folder && CMasterList::IsEntered(*folder, true) && !ListForCatalog(folder, {}, *job, all))
                 return;
+        }
         job->SetResults(std::move(all), nullptr);
         manager->Scan(job, param);
     };

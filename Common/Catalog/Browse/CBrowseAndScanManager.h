@@ -1,6 +1,6 @@
 // CBrowseAndScanManager: turns "show me this" into a listing for a frame window, on worker threads.
 //
-//     m_job = manager.Browse(param, {*this, m_port});      // cancels what ran before
+//     m_job = manager.Browse(param, {*this, m_port});      // cancels the one before
 //     ...
 //     OnMsg<BrowseCompletedMsg>([this](BrowseCompletedMsg& msg) {
 //         if (msg.job == m_job) { Show(msg.job->GetGroups()); manager.Scan(m_job, scanParam); }
@@ -24,7 +24,7 @@ public:
     // Reads files, fills thumbnails and the catalog. Messages: EntriesScannedMsg, ScanProgressMsg, ScanCompletedMsg.
     // From then on the catalog follows what others do in the job's folders.
     void Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param);
-    // The same for chosen entries, beside what runs.
+    // The same for chosen entries, beside what runs and follows.
     std::shared_ptr<CFolderEnumJob> StartScan(
         const CDirRefTable& entries, const CScanParam& param, BrowseListener listener = {});
     // Both for whole folder trees, without a listing for the window: "add these folders to the catalog". Each of

@@ -28,6 +28,7 @@
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -450,15 +451,19 @@ TEST_F(BrowseTest, NewFilesAreStillReadAfterTheScanWasCancelled)
     EXPECT_THAT(Names(window.scanned), ElementsAre(u"new.jpg"_s));
 }
 
-TEST_F(BrowseTest, ReadsWhatLiesInChosenFolders)
+TEST_F(BrowseTest, ReadsWhatLiesInChosenFoldersWhateverIsShownMeanwhile)
 {
-    std::filesystem::create_directory(Bytes("May"));
+    std::filesystem::create_directories(Bytes("May/Trip"));
+    std::filesystem::create_directory_symlink("May/Trip", Bytes("Last"));
     Write("May/lake.jpg");
-    const auto job
-        = manager.StartScan(CDirRefTable({data.GetEntryForPath(folder.path() + u"/May"_s)}), {}, {window, window.port});
+    Write("May/Trip/sea.jpg");
+    const CDirRefTable chosen = Browse(ShowFolder())->GetEntries();
+    const auto job = manager.StartScan(chosen, {}, {window, window.port});
+    Browse(ShowFolder());
     EXPECT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }));
     QCoreApplication::processEvents();
-    EXPECT_THAT(Names(window.scanned), ElementsAre(u"May"_s, u"lake.jpg"_s));
+    EXPECT_THAT(
+        Names(window.scanned), UnorderedElementsAre(u"May"_s, u"Last"_s, u"Trip"_s, u"lake.jpg"_s, u"sea.jpg"_s));
 }
 
 TEST_F(BrowseTest, AnotherBrowseEndsTheOneBefore)

@@ -1,5 +1,6 @@
 // What the Manage window does for the long work of its features: it keeps out of the way, and tells of the results.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
@@ -19,6 +20,7 @@ void CBrowser::RunPaused(const std::function<void()>& work)
         m_filter->SetPaused(paused);
     };
     pause(true);
+    m_readProgress->Stop(); // it has ended by that
     const auto goOn = qScopeGuard([&] { pause(false); });
     work();
 }
