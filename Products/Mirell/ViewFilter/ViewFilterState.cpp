@@ -1,6 +1,6 @@
 // What a window showed last is shown again at the next start.
 //
-// Each list is one binary value, with another that tells its count or its size: a list without items isn't written.
+// Each list is one binary value, with another that tells its count or its size.
 // Of the catalog's items only the ids are kept; CheckShownItems asks for their names.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"

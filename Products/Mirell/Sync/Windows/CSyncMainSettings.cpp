@@ -108,9 +108,10 @@ void CSyncMainSettings::Reload()
     m_rows.clear();
     Update();
     m_worker.Run([this, port = m_port, &database = m_database, kind = m_kind](const std::stop_token&) {
+        const auto records = GetSyncRecords(database, kind);
         std::vector<Row> rows;
-        for (CDBSyncDeviceRec& record : GetSyncRecords(database, kind).value_or(std::vector<CDBSyncDeviceRec>())) {
-            Row row{std::move(record)};
+        for (const CDBSyncDeviceRec& record : records.value_or(std::vector<CDBSyncDeviceRec>())) {
+            Row row{record};
             if (kind == SyncKind::Folder) {
                 const auto schedule = GetSyncSchedule(row.record.NAME);
                 row.schedule = schedule ? schedule->ToText() : Str(271120, "When I start it");
@@ -123,11 +124,13 @@ void CSyncMainSettings::Reload()
             }
             rows.insert(rows.begin(), std::move(row)); // the newest first
         }
-        port.Post([this, rows = std::move(rows)]() mutable { Show(std::move(rows)); });
+        const QString whyNone = records ? Str(271158, "There are none any more.")
+                                        : Str(169100, "The catalog can't be read at the moment.");
+        port.Post([this, rows = std::move(rows), whyNone]() mutable { Show(std::move(rows), whyNone); });
     });
 }
 
-void CSyncMainSettings::Show(std::vector<Row> rows)
+void CSyncMainSettings::Show(std::vector<Row> rows, const QString& whyNone)
 {
     const int chosen = std::max(0, m_list->indexOfTopLevelItem(m_list->currentItem()));
     m_rows = std::move(rows);
@@ -138,7 +141,7 @@ void CSyncMainSettings::Show(std::vector<Row> rows)
     m_list->setCurrentItem(m_list->topLevelItem(std::min(chosen, m_list->topLevelItemCount() - 1)));
     Update();
     if (m_rows.empty())
-        m_details->setText(Str(271158, "There are none any more."));
+        m_details->setText(whyNone);
 }
 
 void CSyncMainSettings::Update()

@@ -24,7 +24,7 @@ private:
     };
 
     void Reload();
-    void Show(std::vector<Row> rows);
+    void Show(std::vector<Row> rows, const QString& whyNone);
     void Update();
 
     void Edit(const CDBSyncDeviceRec& record);
