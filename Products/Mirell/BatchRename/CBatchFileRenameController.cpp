@@ -47,6 +47,9 @@ BatchReport CBatchFileRenameController::Run(
             report.log.push_back({BatchLogLine::Result::Skipped, file.entry->GetPath(), {}, Str(41195, "Cancelled")});
         return report;
     };
+    // At once, as what is known of a killed program is some seconds old: who is told to do it again, when the next
+    // start has finished it, gets wrong names.
+    host.OnNoted();
     std::vector<CNamePlanner::File> files;
     for (int i = 0; i < GetCount(); ++i) {
         host.OnProgress(0, GetCount(), m_files[size_t(i)].entry->GetPath()); // no file has a new name yet

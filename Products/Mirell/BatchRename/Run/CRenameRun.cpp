@@ -9,6 +9,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <cerrno>
 #include <limits>
@@ -100,6 +101,9 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
                 ++done, ++all;
         }
         if (!outcome) {
+            // Who ends the session doesn't take it back: the next start finishes it.
+            if (outcome.error().code == ECANCELED && AreDialogsDismissed())
+                return outcome;
             if (auto back = TakeBack(stage, done); !back)
                 return back;
             return outcome;

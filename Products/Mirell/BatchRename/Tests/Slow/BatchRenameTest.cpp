@@ -4,10 +4,15 @@
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
 #include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
+#include <QDialog>
 #include <QDirIterator>
+#include <QTest>
+#include <QTimer>
 
 #include <cerrno>
+#include <limits>
 #include <random>
 
 using namespace Qt::StringLiterals;
@@ -17,9 +22,13 @@ namespace {
 
 class Host final : public IBatchHost {
 public:
+    void OnProgress(int done, int, const QString&) override { isCancelled = isCancelled || done >= cancelsAt; }
+    void OnNoted() override { isNoted = true; }
+    [[nodiscard]] bool IsCancelled() const override { return isCancelled; }
     [[nodiscard]] BatchAnswer Ask(const QString&, const QString&) override { return ++asked, answer; }
     BatchAnswer answer = BatchAnswer::Yes;
-    int asked = 0;
+    int asked = 0, cancelsAt = std::numeric_limits<int>::max();
+    bool isNoted = false, isCancelled = false;
 };
 
 struct BatchRenameTest : testing::Test {
@@ -178,6 +187,22 @@ TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
         ASSERT_TRUE(QDir(folder.path()).removeRecursively());
         Make(names);
     }
+}
+
+TEST_F(BatchRenameTest, WhatTheSessionsEndCutsOffIsFinishedAndNotNamedAsUndone)
+{
+    const QStringList names{u"1.jpg"_s, u"2.jpg"_s};
+    Make(names);
+    bool hasEnded = false;
+    QDialog window; // that shows how far it is
+    QTimer::singleShot(0, [&] { DismissDialogsThen([&] { hasEnded = true; }); });
+    window.exec();
+    host.cancelsAt = 1;
+    EXPECT_TRUE(Rename(names, Template(u"x#"_s)).wasCancelled);
+    EXPECT_TRUE(host.isNoted);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
+    EXPECT_TRUE(CRenameRun(data).Resume());
+    EXPECT_EQ(Found(), (Names{{u"x1.jpg"_s, u"1.jpg"_s}, {u"x2.jpg"_s, u"2.jpg"_s}}));
 }
 
 TEST_F(BatchRenameTest, ARunWithoutACatalogIsFinishedAlsoWhenThereIsOneAgain)
