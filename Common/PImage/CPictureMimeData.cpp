@@ -1,6 +1,8 @@
 #include "Common/PImage/CPictureMimeData.h"
 
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/PackPng.h"
+#include "Common/PImage/ToQImage.h"
 
 #include <QBuffer>
 #include <QGuiApplication>
@@ -36,10 +38,12 @@ QByteArray Pack(const QImage& picture, const QByteArray& kind)
         } catch (const std::bad_alloc&) {
             return {};
         }
+    // Formats without transparency would show what lies hidden in it.
+    const QImage opaque = picture.hasAlphaChannel() ? ToQImage(IP_FlattenAlphaOnWhite(FromQImage(picture))) : picture;
     constexpr int Quality = 89;
     CFileInMemory file;
-    return file.open(QIODevice::WriteOnly) && picture.save(&file, kind.constData(), Quality) ? file.data()
-                                                                                             : QByteArray();
+    return file.open(QIODevice::WriteOnly) && opaque.save(&file, kind.constData(), Quality) ? file.data()
+                                                                                            : QByteArray();
 }
 
 } // namespace

@@ -26,6 +26,13 @@ TEST(PictureMimeData, GivesOthersAFileOrSaysThatItCant)
                 << format;
     }
 
+    QImage hidden(40, 30, QImage::Format_ARGB32);
+    hidden.fill(QColor(200, 0, 0, 0));
+    CPictureMimeData erased;
+    erased.setImageData(hidden);
+    for (const QString& kind : {u"image/bmp"_s, u"image/jpeg"_s})
+        EXPECT_EQ(QImage::fromData(erased.data(kind)).pixel(20, 15), qRgb(255, 255, 255)) << kind.toStdString();
+
     int failures = 0;
     CPictureMimeData::s_onFailure = [&] { ++failures; };
     CPictureMimeData data;

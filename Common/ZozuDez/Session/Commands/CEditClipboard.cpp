@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
 
+#include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Alpha.h"
@@ -60,11 +61,13 @@ QStringList FilesOf(const QMimeData& data)
     return paths;
 }
 
-// Pixels come back to Edit as they are. Others get a picture in the usual colours, made when they ask for it.
+// Pixels come back to Edit as they are, at their place. Others get a picture of the selected part, in the usual colours,
+// made when they ask for it.
 class CCopiedPixels final : public CPictureMimeData {
 public:
-    CCopiedPixels(CDIBPtr pixels, QByteArray profile)
+    CCopiedPixels(CDIBPtr pixels, const QRect& selected, QByteArray profile)
         : m_pixels(std::move(pixels))
+        , m_selected(selected)
         , m_profile(std::move(profile))
     {
     }
@@ -75,15 +78,20 @@ public:
 protected:
     [[nodiscard]] QVariant retrieveData(const QString& format, QMetaType type) const override
     {
-        return format == ImageFormat && type.id() != QMetaType::QByteArray
-            ? QVariant(ToQImage(ConvertToUsualColours(m_pixels, m_profile)))
-            : CPictureMimeData::retrieveData(format, type);
+        if (format != ImageFormat || type.id() == QMetaType::QByteArray)
+            return CPictureMimeData::retrieveData(format, type);
+        QImage picture = ToQImage(ConvertToUsualColours(CopyPart(m_pixels, m_selected), m_profile));
+        if (picture.hasAlphaChannel()) // multiplied, the colours below what is see-through are gone
+            picture.convertTo(
+                picture.depth() == 64 ? QImage::Format_RGBA64_Premultiplied : QImage::Format_ARGB32_Premultiplied);
+        return picture;
     }
 
 private:
     static constexpr QLatin1StringView ImageFormat{"application/x-qt-image"};
 
     const CDIBPtr m_pixels;
+    const QRect m_selected;
     const QByteArray m_profile;
 };
 
@@ -117,9 +125,10 @@ std::unique_ptr<QMimeData> CEditClipboard::MakeData() const
 {
     const EditState state = m_picture.GetState();
     if (CDIBPtr pixels = state.GetTargetPixels().GetVersion()) {
+        const QRect selected = state.selection ? state.selection->GetBounds() : pixels->GetRect();
         if (state.selection)
             pixels = IP_MultiplyAlphaByMask(IP_ConvertToAlphaFormat(pixels), state.selection->GetMask());
-        return pixels ? std::make_unique<CCopiedPixels>(pixels, m_files.GetColorProfile()) : nullptr;
+        return pixels ? std::make_unique<CCopiedPixels>(pixels, selected, m_files.GetColorProfile()) : nullptr;
     }
     const auto text = m_picture.Document().GetTextLayerSettings(state.document.GetSelectedLayerIndex());
     if (!text)

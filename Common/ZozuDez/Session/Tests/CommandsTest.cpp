@@ -160,6 +160,19 @@ TEST_F(CommandsTest, CutAndPasteKeepThePlace)
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
 }
 
+TEST_F(CommandsTest, OtherProgramsGetOnlyWhatIsSelected)
+{
+    const auto circle = std::make_shared<CSelection>(MakePicture()->GetSize());
+    circle->ApplyShape({10, 5, 20, 20}, SelectionMode::New, SelectionShape::Ellipse);
+    selection.SetSelection(circle);
+    ASSERT_TRUE(session.Clipboard().CopyToClipboard());
+    const QImage given = QImage::fromData(QGuiApplication::clipboard()->mimeData()->data(u"image/png"_s));
+    const QRect selected = circle->GetBounds();
+    ASSERT_EQ(given.size(), selected.size());
+    EXPECT_EQ(given.pixel(QPoint(20, 15) - selected.topLeft()), ToQImage(MakePicture()).pixel(20, 15));
+    EXPECT_EQ(given.pixel(0, 0), 0); // and no hidden colours
+}
+
 TEST_F(CommandsTest, MergingLeavesWhatLiesAroundTheCanvas)
 {
     const auto move = [&](int layer, const QTransform& by) {
