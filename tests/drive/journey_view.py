@@ -45,6 +45,14 @@ with Desktop(sys.argv[1], locale="de_DE.UTF-8", zone="Europe/Berlin") as desktop
     program.find("At the lake")
     assert desktop.run("convert", folder / "turned.jpg", "-auto-orient", "-format", "%wx%h", "info:") == "600x900"
 
+    # A JPEG file loses whenever it is written anew: what it was can be brought back.
+    program.keys("ctrl+shift+s")
+    program.wait_title("Save")
+    program.keys("Return")
+    program.click("Replace")
+    wait_for((folder / "[Originals]/turned.jpg").exists, "the original")
+    program.wait_title("turned.jpg")
+
     # Another program deletes a picture: it stays on the screen until the person goes on.
     program.keys("Prior")
     program.wait_title("IMG_002.jpg")

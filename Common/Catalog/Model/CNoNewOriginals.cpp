@@ -17,8 +17,3 @@ void CNoNewOriginals::OnReplaced(const QString& path)
     if (m_hasOwn && !WritePixelSum(orv::GetRealPath(path).value_or(path)))
         qWarning("a changed picture will count as the work of others");
 }
-
-orv::Result<> CNoNewOriginals::PutAside(const QString& path)
-{
-    return m_ofOthers ? m_ofOthers->PutAside(path) : IOriginalsController::PutAside(path);
-}

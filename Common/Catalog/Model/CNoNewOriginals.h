@@ -6,19 +6,12 @@
 
 class CNoNewOriginals : public orv::IOriginalsController {
 public:
-    explicit CNoNewOriginals(orv::IOriginalsController* ofOthers = nullptr) // puts these aside
-        : m_ofOthers(ofOthers)
-    {
-    }
-
     virtual ~CNoNewOriginals() = default;
 
     [[nodiscard]] bool KeepsOriginals() const override { return false; }
     orv::Result<> KeepOriginal(const QString& path) override;
     void OnReplaced(const QString& path) override;
-    orv::Result<> PutAside(const QString& path) override;
 
 private:
-    orv::IOriginalsController* const m_ofOthers;
     bool m_hasOwn = false;
 };

@@ -2,7 +2,6 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CKeptVersions.h"
-#include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
@@ -95,10 +94,7 @@ DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
     }
     params.page = m_view.GetPage().page;
     CKeptVersions originals(m_host.GetDataManager()->GetOriginalsController());
-    CNoNewOriginals none(&originals);
-    params.originals = &originals;
-    if (params.crop.isEmpty() && !params.pixels) // else what is cut away or reduced can be brought back
-        params.originals = &none;
+    params.originals = &originals; // also without a change: a JPEG file loses whenever it is written anew
     const DirEntryRefCountPtr saved = SavePicture(m_host, params, source);
     if (saved) {
         m_lastSaved = saved;
