@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/ThemeEditor/CMirellThemeEditor.h"
 #include "Common/Utils/QtValues.h"
@@ -227,6 +228,22 @@ TEST(VisualStyle, AMenuLongerThanTheScreenLeavesTheMenuBarFree)
     bar.setActiveAction(menu->menuAction());
     EXPECT_GE(menu->y(), bar.actionGeometry(menu->menuAction()).bottom());
     EXPECT_LE(menu->geometry().bottom(), bar.screen()->geometry().bottom());
+}
+
+// On a screen at 200 %.
+class CFineWidget : public QWidget {
+    int metric(PaintDeviceMetric what) const override
+    {
+        return what == PdmDevicePixelRatioScaled ? int(2 * devicePixelRatioFScale()) : QWidget::metric(what);
+    }
+};
+
+TEST(FitPixmap, HasAllPixelsOfTheScreen)
+{
+    const QPixmap pixmap = FitPixmap(QImage(900, 600, QImage::Format_RGB32), {90, 90}, CFineWidget());
+    EXPECT_EQ(pixmap.size(), QSize(180, 120));
+    EXPECT_EQ(pixmap.deviceIndependentSize(), QSizeF(90, 60));
+    EXPECT_TRUE(FitPixmap({}, {90, 90}, CFineWidget()).isNull());
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
@@ -60,14 +61,8 @@ QLayout* MakeCard(const FileQuestion::File& file, const QWidget& window)
     auto* picture = new QLabel;
     picture->setFixedSize(PictureBox);
     picture->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    QPixmap pixels = ThemeIcon(file.icon).pixmap(64);
-    if (!file.picture.isNull()) {
-        const double ratio = window.devicePixelRatioF();
-        pixels = QPixmap::fromImage(
-            file.picture.scaled(PictureBox * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
-        pixels.setDevicePixelRatio(ratio);
-    }
-    picture->setPixmap(pixels);
+    picture->setPixmap(
+        file.picture.isNull() ? ThemeIcon(file.icon).pixmap(64) : FitPixmap(file.picture, PictureBox, window));
 
     auto* card = new QVBoxLayout;
     card->setSpacing(4);

@@ -1,6 +1,7 @@
 #include "Products/Mirell/GeoTag/CLocationInfoWindow.h"
 
 #include "Common/GeoMap/PlaceNames.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -29,8 +30,7 @@ CLocationInfoWindow::CLocationInfoWindow(IBrowser& browser, const CDirRefTable& 
     for (int i = 0; i < std::min(files.GetCount(), s_mostThumbnails); ++i)
         if (const QImage image = browser.GetFileListController()->FindThumbnail(files[i]); !image.isNull()) {
             auto* const picture = new QLabel;
-            picture->setPixmap(
-                QPixmap::fromImage(image.scaled(s_thumbnail, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+            picture->setPixmap(FitPixmap(image, s_thumbnail, *this));
             pictures->addWidget(picture);
         }
     pictures->addWidget(Note(u"%1: %2"_s.arg(Str(22761, "Selected files"), QLocale().toString(files.GetCount()))), 1);

@@ -1,6 +1,7 @@
 #include "Products/Mirell/People/CPeopleModePersonHeader.h"
 
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -71,15 +72,7 @@ void CPeopleModePersonHeader::Update()
         m_name->setCursorPosition(0); // else of a long name only the end is seen
     }
     const QImage picture = m_pictures.Find({CFacePictures::Kind::Person, m_personID.value});
-    const qreal ratio = devicePixelRatioF();
-    QPixmap pixmap;
-    if (picture.isNull())
-        pixmap = ThemeIcon(QStringLiteral("person")).pixmap(s_side / 2);
-    else {
-        pixmap = QPixmap::fromImage(
-            picture.scaled(QSize(s_side, s_side) * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
-        pixmap.setDevicePixelRatio(ratio);
-    }
     m_picture->setAlignment(Qt::AlignCenter);
-    m_picture->setPixmap(pixmap);
+    m_picture->setPixmap(picture.isNull() ? ThemeIcon(QStringLiteral("person")).pixmap(s_side / 2)
+                                          : FitPixmap(picture, {s_side, s_side}, *this));
 }

@@ -24,7 +24,8 @@ CLensPreviewBox::CLensPreviewBox(QWidget& view, const CDIBPtr& picture, LensKind
 {
     CDIBPtr small;
     if (picture) {
-        const QSize size = picture->GetSize().scaled(Side, Side, Qt::KeepAspectRatio).expandedTo({1, 1});
+        const QSize box = QSize(Side, Side) * view.devicePixelRatioF();
+        const QSize size = picture->GetSize().scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1});
         small = IP_Resize(picture, size, ResizeKind::Average);
     }
     for (const LensTile& tile : s_tiles) {

@@ -1,5 +1,6 @@
 #include "Products/Mirell/View/CPicturePopup.h"
 
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/Look.h"
 
 #include <QListWidget>
@@ -40,12 +41,12 @@ void CPicturePopup::Add(const QString& text, const QImage& picture)
 // All are alike in size, so that the words stand in one line.
 void CPicturePopup::SetPicture(int index, const QImage& picture)
 {
-    QPixmap square(Side, Side);
+    const QPixmap fitted = FitPixmap(picture, {Side, Side}, m_view);
+    QPixmap square(QSize(Side, Side) * m_view.devicePixelRatioF());
+    square.setDevicePixelRatio(m_view.devicePixelRatioF());
     square.fill(Qt::transparent);
-    if (!picture.isNull()) {
-        const QImage fitted = picture.scaled(Side, Side, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        QPainter(&square).drawImage((Side - fitted.width()) / 2, (Side - fitted.height()) / 2, fitted);
-    }
+    const QSizeF margins = QSizeF(Side, Side) - fitted.deviceIndependentSize();
+    QPainter(&square).drawPixmap(QPointF(margins.width(), margins.height()) / 2, fitted);
     QIcon icon(square);
     icon.addPixmap(square, QIcon::Selected); // else it gets the colour of the selection
     if (QListWidgetItem* const item = m_list->item(index))

@@ -65,8 +65,9 @@ void CViewSnapshots::Close()
 void CViewSnapshots::Open()
 {
     Close();
-    m_threads.Start(
-        u"Snapshots"_s, [this, port = m_port, entry = Listing().GetCurrentFile()](CThreadStore::CQuitThread& quit) {
+    m_threads.Start(u"Snapshots"_s,
+        [this, port = m_port, entry = Listing().GetCurrentFile(),
+            side = qRound(CPicturePopup::Side * m_view.devicePixelRatioF())](CThreadStore::CQuitThread& quit) {
             const std::stop_token stop = quit.GetStopToken();
             const QStringList snapshots = entry->GetSnapshots(LoadMode::File);
             port.Post([=, this] {
@@ -75,7 +76,7 @@ void CViewSnapshots::Open()
             });
             for (int i = 0; i < snapshots.size() && !stop.stop_requested(); ++i) {
                 const auto image = OpenUndeveloped(*entry, SettingsOf(snapshots[i]));
-                if (image->Decode({.width = CPicturePopup::Side, .height = CPicturePopup::Side}))
+                if (image->Decode({.width = side, .height = side}))
                     port.Post([=, this, picture = ToQImage(image->GetDisplayDIB())] {
                         if (!stop.stop_requested() && m_popup)
                             m_popup->SetPicture(i, picture);

@@ -106,11 +106,12 @@ public:
         page.Follow(this, [this, &page, pathOf, shown = std::optional<QString>()]() mutable {
             const QString path = pathOf(page.Values());
             if (std::exchange(shown, path) != path)
-                RunAside(this, [this, path]() -> std::function<void()> {
-                    const CDIBPtr picture = LoadPagePicture(path);
-                    const QImage small = picture
-                        ? ToQImage(picture).scaled(2 * Side, Side, Qt::KeepAspectRatio, Qt::SmoothTransformation)
-                        : QImage();
+                RunAside(this, [this, path, ratio = devicePixelRatioF()]() -> std::function<void()> {
+                    QImage small = ToQImage(LoadPagePicture(path));
+                    if (!small.isNull())
+                        small = small.scaled(
+                            QSize(2 * Side, Side) * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+                    small.setDevicePixelRatio(ratio);
                     return [this, small] {
                         m_small = small;
                         update();
@@ -128,7 +129,7 @@ protected:
     }
     void mousePressEvent(QMouseEvent* event) override
     {
-        const QPoint at = event->position().toPoint() - Place().topLeft();
+        const QPoint at = ((event->position() - Place().topLeft()) * m_small.devicePixelRatio()).toPoint();
         if (event->button() == Qt::LeftButton && m_small.valid(at))
             m_picked(m_page, m_small.pixelColor(at));
     }
@@ -137,8 +138,8 @@ private:
     static constexpr int Side = 72;
     [[nodiscard]] QRect Place() const
     {
-        return {{Look::ForText(CMirellSpinControlAndSlider::CaptionWidth) + 6, (height() - m_small.height()) / 2},
-            m_small.size()};
+        const QSize size = m_small.deviceIndependentSize().toSize();
+        return {{Look::ForText(CMirellSpinControlAndSlider::CaptionWidth) + 6, (height() - size.height()) / 2}, size};
     }
 
     Page& m_page;

@@ -3,6 +3,7 @@
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QComboBox>
@@ -102,10 +103,7 @@ void CHDRLook::ShowResult(const Merge& merge, const QImage& styled)
         m_known.push_back(m_wanted = merge);
     if (styled.isNull())
         return m_preview->setText(m_refusal);
-    QPixmap picture = QPixmap::fromImage(
-        styled.scaled(PreviewSize * devicePixelRatioF(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
-    picture.setDevicePixelRatio(devicePixelRatioF());
-    m_preview->setPixmap(picture);
+    m_preview->setPixmap(FitPixmap(styled, PreviewSize, *this));
 }
 
 } // namespace orv

@@ -133,7 +133,8 @@ QWidget* MakeChannelPictures(FilterPage& page)
     pictures->setAlignment(Qt::AlignCenter);
     pictures->setAccessibleName(Str(162047, "The picture's red, green and blue channel"));
     page.FollowPicture(pictures, [&page, pictures] {
-        constexpr int side = 84, gap = 6;
+        const qreal ratio = pictures->devicePixelRatioF();
+        const int side = qRound(84 * ratio), gap = qRound(6 * ratio);
         const CDIBPtr small = page.Pictures().GetSourceThumbnail(side);
         if (!small)
             return pictures->clear();
@@ -149,6 +150,7 @@ QWidget* MakeChannelPictures(FilterPage& page)
             painter.drawImage(channel * (size.width() + gap), 0, ToQImage(CChannelMixer().Apply(small, alone)));
         }
         painter.end();
+        row.setDevicePixelRatio(ratio);
         pictures->setPixmap(row);
     });
     return pictures;

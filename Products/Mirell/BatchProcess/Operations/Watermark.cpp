@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/RegistryStore.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
@@ -150,7 +151,7 @@ public:
 protected:
     void mouseReleaseEvent(QMouseEvent* event) override
     {
-        const QSize small = pixmap().size();
+        const QSize small = pixmap().deviceIndependentSize().toSize();
         const QPoint at = event->position().toPoint() - QPoint(width() - small.width(), height() - small.height()) / 2;
         if (m_mark.isNull() || !QRect({}, small).contains(at))
             return;
@@ -165,9 +166,7 @@ private:
     {
         constexpr QSize largest(160, 90);
         m_mark = mark ? ToQImage(mark) : QImage();
-        setPixmap(m_mark.isNull() ? QPixmap()
-                                  : QPixmap::fromImage(m_mark.scaled(m_mark.size().boundedTo(largest),
-                                      Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+        setPixmap(FitPixmap(m_mark, m_mark.size().boundedTo(largest), *this));
     }
 
     FilterPage& m_page;

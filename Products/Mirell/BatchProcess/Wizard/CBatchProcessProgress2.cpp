@@ -3,6 +3,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
@@ -197,9 +198,7 @@ void CBatchProcessProgress2::ShowFiles(int done, int total)
 void CBatchProcessProgress2::ShowPictures(const QImage& before, const QImage& after)
 {
     for (const auto& [label, picture] : {std::pair(m_before, &before), {m_after, &after}})
-        label->setPixmap(picture->isNull()
-                ? QPixmap()
-                : QPixmap::fromImage(picture->scaled(label->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+        label->setPixmap(FitPixmap(*picture, label->size(), *label));
 }
 
 void CBatchProcessProgress2::Finish(const BatchReport& report)
