@@ -19,7 +19,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int ShownSide = 480;
+constexpr int ShownSide = 960; // enough for the page at 200 %
 constexpr auto ShownEvery = std::chrono::milliseconds(400);
 
 // Lets one picture through now and then.
