@@ -8,6 +8,7 @@ using orv::IndexerReport, orv::MessageStatus, orv::ProgramId;
 
 namespace {
 
+constexpr auto PatienceWithStart = 10s;
 constexpr auto PatienceWithIndexer = 30s; // it ends within a second, unless something is wrong
 
 } // namespace
@@ -33,6 +34,13 @@ std::optional<std::chrono::milliseconds> CImageCrawlerProcessManager::GetSilence
     if (last == std::chrono::steady_clock::time_point())
         return {};
     return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - last);
+}
+
+// It counts as alive from here on, and is waited for: nobody shall take one that only starts for one that has gone.
+bool CImageCrawlerProcessManager::Launch()
+{
+    m_lastSign = std::chrono::steady_clock::now();
+    return m_sender.StartPeer() && m_sender.WaitForPeer(PatienceWithStart, m_quit.get_token());
 }
 
 bool CImageCrawlerProcessManager::Send(orv::IndexerTask task, const QByteArray& payload)

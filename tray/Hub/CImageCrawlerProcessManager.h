@@ -20,7 +20,7 @@ public:
     [[nodiscard]] bool IsRunning() const override { return m_sender.IsPeerRunning(); }
     [[nodiscard]] bool IsShuttingDown() const override { return m_isKilling; }
     [[nodiscard]] std::optional<std::chrono::milliseconds> GetSilence() const override;
-    bool Launch() override { return m_sender.StartPeer(); }
+    bool Launch() override;
     void Kill() override;
     bool Send(orv::IndexerTask task, const QByteArray& payload) override;
 

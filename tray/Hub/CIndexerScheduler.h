@@ -37,7 +37,8 @@ public:
     void OnTaskDone();
     void OnFilesReceived();
 
-    [[nodiscard]] bool IsAlarmPaused() const { return m_isAlarmPaused; } // while a task is in work
+    // While a task is in work. An indexer that went without a word has none any more.
+    [[nodiscard]] bool IsAlarmPaused() const { return m_isAlarmPaused && m_indexer.IsRunning(); }
     [[nodiscard]] bool IsAliveAlarmPaused() const { return m_isAliveAlarmPaused; }
 
 private:

@@ -14,7 +14,7 @@ public:
     // Since its last start or sign of life; nothing before the first one.
     [[nodiscard]] virtual std::optional<std::chrono::milliseconds> GetSilence() const = 0;
 
-    virtual bool Launch() = 0;
+    virtual bool Launch() = 0;                                               // true when it runs
     virtual void Kill() = 0;                                                 // never waits; any thread
     virtual bool Send(orv::IndexerTask task, const QByteArray& payload) = 0; // true when it has taken the task
 };

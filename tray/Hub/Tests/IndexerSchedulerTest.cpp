@@ -117,12 +117,14 @@ TEST_F(IndexerScheduler, DoesntStartItOverAndOverWhenTheCatalogNeedsThePerson)
 }
 
 // Its task is lost with it.
-TEST_F(IndexerScheduler, GoesOnAfterACrash)
+TEST_F(IndexerScheduler, GoesOnAfterAnIndexerThatWentWithoutAWord)
 {
     folders.isDue = true;
     scheduler.OnIdle();
     scheduler.OnCrawlerStarted();
+    EXPECT_TRUE(scheduler.IsAlarmPaused());
     indexer.isRunning = false;
+    EXPECT_FALSE(scheduler.IsAlarmPaused()); // within a minute
     indexer.silence = 5min;
     scheduler.OnAliveAlarm();
     EXPECT_EQ(indexer.launches, 2);
