@@ -32,7 +32,7 @@ class CFolderGroup final : public CExportBaseGroup {
 public:
     explicit CFolderGroup(CExportSettings& settings)
         : CExportBaseGroup(settings)
-        , m_form(*this, CBatchFolderForm::Plain)
+        , m_form(*this, CBatchFolderForm::SubfoldersOnlyBeside)
     {
         connect(&m_form, &CBatchFolderForm::Changed, this, [this] {
             const BatchTarget target = m_form.Get();

@@ -54,6 +54,7 @@ QWidget* InOneLine(std::initializer_list<QWidget*> parts)
 
 CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     : QObject(&page)
+    , m_rows(rows)
     , m_beside(new QRadioButton(Str(133010, "In the folder of each picture")))
     , m_inFolder(new QRadioButton(Str(133011, "In this folder:")))
     , m_folder(new QComboBox)
@@ -152,8 +153,8 @@ void CBatchFolderForm::EnableFields()
     const bool changesFiles = m_originals && m_originals->isChecked();
     m_folder->setEnabled(m_inFolder->isChecked());
     m_browse->setEnabled(m_inFolder->isChecked());
-    m_subfolder->setEnabled(!changesFiles);
-    m_subfolderName->setEnabled(!changesFiles && m_subfolder->isChecked());
+    m_subfolder->setEnabled(!changesFiles && !((m_rows & SubfoldersOnlyBeside) && m_inFolder->isChecked()));
+    m_subfolderName->setEnabled(m_subfolder->isEnabled() && m_subfolder->isChecked());
     if (m_existing)
         m_existing->setEnabled(!changesFiles);
 }

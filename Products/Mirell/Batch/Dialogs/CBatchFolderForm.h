@@ -18,7 +18,7 @@ class CBatchFolderForm : public QObject {
 public:
     using Values = BatchTarget;
 
-    enum Rows : unsigned { Plain = 0, WithOriginals = 1, WithExisting = 2 };
+    enum Rows : unsigned { WithOriginals = 1, WithExisting = 2, SubfoldersOnlyBeside = 4 };
     explicit CBatchFolderForm(CFormPage& page, unsigned rows = WithExisting);
 
     void Set(const Values& values);
@@ -30,6 +30,7 @@ Q_SIGNALS:
 private:
     void EnableFields();
 
+    const unsigned m_rows;
     QRadioButton *m_originals = nullptr, *m_beside, *m_inFolder;
     QComboBox* m_folder; // the last ones are there to choose from
     QToolButton* m_browse;

@@ -22,6 +22,7 @@
 #include <QListWidget>
 #include <QProcess>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTimer>
 
 using namespace orv;
@@ -105,6 +106,22 @@ TEST(ExportDialog, ExportsWhatWasChangedAlsoAfterAnotherPresetWasTicked)
     choose(u"Web"_s);
     EXPECT_TRUE((*resizes)->isChecked());
     EXPECT_FALSE(ExportPresets::Load(u"Web"_s)->resizes) << "only the button saves";
+}
+
+// Else the window would promise a subfolder that nobody makes.
+TEST(ExportDialog, OffersSubfoldersOnlyBesideThePictures)
+{
+    CExportDlg dialog(nullptr, {});
+    const auto find = []<typename T>(const QList<T*>& all, const QString& text) {
+        const auto found = std::ranges::find(all, text, &T::text);
+        return found == all.end() ? nullptr : *found;
+    };
+    auto* const subfolder = find(dialog.findChildren<QCheckBox*>(), Str(133012, "In a subfolder:"));
+    auto* const inFolder = find(dialog.findChildren<QRadioButton*>(), Str(133011, "In this folder:"));
+    ASSERT_TRUE(subfolder && inFolder);
+    EXPECT_TRUE(subfolder->isEnabled());
+    inFolder->click();
+    EXPECT_FALSE(subfolder->isEnabled());
 }
 
 TEST(ExportDialog, TheQualityOfAPresetDoesNotBecomeThatOfSave)
