@@ -33,6 +33,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("70%")
     go("Page_Up", "IMG_003.jpg")
     wait_for(lambda: not program.places("70%"), "the fitted picture")
+    program.find("1800 × 1200, 24 bit, JPG")  # keys for the zoom need a picture
     go("slash Page_Up", "IMG_002.jpg")
     program.find("100%")
     go("asterisk Right", "IMG_003.jpg")
