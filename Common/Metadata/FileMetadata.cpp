@@ -12,6 +12,8 @@
 
 #include <fmt/format.h>
 
+#include <cerrno>
+
 using orv::MetaResult;
 
 namespace {
@@ -20,6 +22,11 @@ namespace {
 unsigned WritableKinds(const QString& path, const orv::ByteSource& source)
 {
     return IsRawFileName(path) ? 0 : orv::WritableKinds(source);
+}
+
+auto Unreadable(const QString& path)
+{
+    return orv::Failure(fmt::format("{} can't be read", path.toStdString()), EIO);
 }
 
 std::shared_ptr<CMetadataList> ReadList(const QString& path, const orv::ByteSource& source, unsigned kinds)
@@ -51,7 +58,10 @@ orv::Result<std::shared_ptr<CMetadataList>> ReadFileMetadata(const QString& path
     const auto file = orv::OpenFile(path);
     if (!file)
         return tl::unexpected(file.error());
-    return ReadList(path, orv::CFileSource(**file), kinds);
+    const orv::CFileSource source(**file);
+    if (!source.CanBeRead())
+        return Unreadable(path);
+    return ReadList(path, source, kinds);
 }
 
 PictureSummary SummariseMetadata(const PictureMetadata& metadata)
@@ -94,6 +104,8 @@ orv::Result<PictureSummary> ReadPictureSummary(const QString& path)
     if (!file)
         return tl::unexpected(file.error());
     const orv::CFileSource source(**file);
+    if (!source.CanBeRead())
+        return Unreadable(path);
     const auto list = ReadList(path, source, 1U << orv::kExif | 1U << orv::kXmp);
     PictureSummary summary = SummariseMetadata(list->SplitWithoutIptc());
     if (orv::PictureSize size; orv::ReadPictureSize(source, size)) {

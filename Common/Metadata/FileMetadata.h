@@ -10,6 +10,7 @@
 #include <optional>
 
 // `kinds`: a set of bits 1 << orv::MetaBlockKind; the fewer, the faster. A camera file's sidecar is taken into account.
+// Fails when the file can't be read; a damaged one is only poor.
 [[nodiscard]] orv::Result<std::shared_ptr<CMetadataList>> ReadFileMetadata(const QString& path, unsigned kinds = ~0U);
 
 // What lists of pictures show. Members stay empty when the file doesn't have them.

@@ -15,8 +15,8 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/ClockTime.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
-#include "Common/Platform/Files.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -344,7 +344,7 @@ std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) c
         if (!entry->Exists(true))
             return {};
         if (record.WIDTH <= 0)
-            if (const auto file = orv::OpenFile(entry->GetPath()); !file) {
+            if (const auto file = ReadFileMetadata(entry->GetPath(), 0); !file) {
                 if (file.error().code == 0) // a sentence for people
                     reason = QString::fromStdString(file.error().message);
                 break;

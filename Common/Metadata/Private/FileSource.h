@@ -29,6 +29,9 @@ public:
 
     operator const ByteSource&() const { return m_source; }
 
+    // A drive that was just pulled out still opens the files that it has shown.
+    [[nodiscard]] bool CanBeRead() const { return m_source.total == 0 || !m_source.start.empty(); }
+
 private:
     static constexpr size_t StartSize = 64 << 10;
 

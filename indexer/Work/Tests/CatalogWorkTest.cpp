@@ -1,7 +1,8 @@
 #include "indexer/Work/CatalogWork.h"
 
 #include "Common/Catalog/Tests/CatalogFixture.h"
-#include "Common/Platform/Files.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Platform/Tests/LooseCable.h"
 
 #include <fstream>
 
@@ -35,6 +36,21 @@ TEST_F(CatalogWork, CatalogsOneFolderAndCountsWhatIsDamaged)
     EXPECT_TRUE(Index("below").isComplete);
     EXPECT_THAT(Find({.special = SpecialMedia}), testing::Not(testing::Contains("b.jpg")));
     EXPECT_FALSE(Index("nowhere").isComplete);
+}
+
+TEST_F(CatalogWork, APictureThatCantBeReadNowIsReadByTheNextScan)
+{
+    WritePicture("below/a.jpg");
+    OrvMetadata words;
+    words.Set(OwnKey::Rating, {u"4"_s});
+    ASSERT_TRUE(WriteFileMetadata(Path("below/a.jpg"), {.own = &words}));
+    LooseCable& cable = LooseCable::Get();
+    const QString picture = cable.Mount(home.path() + u"/pictures"_s) + u"/below/a.jpg"_s;
+    for (const bool isPlugged : {false, true}) {
+        cable.isPlugged = isPlugged;
+        EXPECT_EQ(CatalogFiles(*data, {picture}, {}, {}), isPlugged);
+    }
+    EXPECT_EQ(data->GetEntryForPath(picture)->GetRating(LoadMode::CatalogAgain), 4);
 }
 
 TEST_F(CatalogWork, CountsRecordsWithoutFilesAndDeletesNone)
