@@ -8,6 +8,7 @@
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceShift.h"
 #include "Common/Faces/Private/CPage.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/RImage/Image.h"
 
@@ -123,7 +124,8 @@ auto CFaceDataManager::DetectFacesInFile(
     for (const auto& [descriptorID, personID] : findings.learnt)
         if (!IsCancelled(cancelled))
             PropagateLabelToNeighbours(descriptorID, personID, cancelled);
-    if (result == PageResult::Unreadable && entry->Exists(true)) // its old faces stay, and it isn't tried for ever
+    // A damaged one keeps its old faces, and isn't tried for ever. One whose drive has gone waits for that.
+    if (result == PageResult::Unreadable && ReadFileMetadata(entry->GetPath(), 0))
         SetSearched(entry, stamp);
 
     if (m_showsTimes)

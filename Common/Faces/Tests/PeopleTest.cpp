@@ -8,6 +8,7 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Tests/LooseCable.h"
 
 #include <gtest/gtest.h>
 
@@ -237,6 +238,27 @@ TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
             && people->Persons().GetPersonNameOfFace(faces[0].DESC_ID, faces[0].FACE_ID) == u"Anna"_s;
     };
     EXPECT_TRUE(QTest::qWaitFor(isNamed, 20'000));
+}
+
+TEST_F(PeopleTest, NamesInAFileAreTakenOverWhenItsDriveIsBack)
+{
+    WritePicture("below/d.jpg");
+    LooseCable& cable = LooseCable::Get();
+    const DirEntryRefCountPtr picture
+        = data->GetEntryForPath(cable.Mount(home.path() + u"/pictures"_s) + u"/below/d.jpg"_s);
+    CFieldChanges others;
+    others.SetForeignRegions(
+        CRegions::Parse(u"60,40\n0,0.2,0.5,0.1,0.2,9999,0,-1,0,0,0,Anna"_s, CRegions::Kind::Foreign));
+    ASSERT_TRUE(WriteFieldChanges(Entry("below/d.jpg")->GetPath(), others));
+    ASSERT_TRUE(SetNamesLeft(picture, true));
+    people->Start();
+    for (const bool isPlugged : {false, true}) {
+        cable.isPlugged = isPlugged;
+        people->OnFilesScanned(CDirRefTable({picture}), false);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return people->GetProgress() == CCatalogPeople::Progress(); }, 20'000));
+        EXPECT_EQ(AreNamesLeft(picture), !isPlugged);
+    }
+    EXPECT_NE(people->Persons().FindPerson(u"Anna"_s).value, 0);
 }
 
 TEST_F(PeopleTest, ReplacingFacesKeepsThoseThatHaveAnIdAndChangesNothingWhenItFails)
