@@ -106,6 +106,8 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
         = [&](const BurnFolder& folder, const QString& above) {
               for (const BurnFolder& each : folder.folders) {
                   plan.folders << above + each.name;
+                  if (!each.unread.isEmpty())
+                      plan.missing << each.unread;
                   addFolders(each, above + each.name + u'/');
               }
           };

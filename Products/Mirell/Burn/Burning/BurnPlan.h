@@ -14,8 +14,8 @@ struct BurnPlan {
     std::vector<File> files{};
     QStringList folders{};          // empty ones, too
     std::vector<DiscPlace> known{}; // what the catalog can tell of
-    QStringList missing{};
-    uint64_t bytes = 0; // on the disc, with room for its directories
+    QStringList missing{};          // files that are gone, folders that couldn't be read
+    uint64_t bytes = 0;             // on the disc, with room for its directories
 
     void Add(const File& file);
     [[nodiscard]] static uint64_t GetBytes(uint64_t size); // that a file of this size takes

@@ -254,7 +254,8 @@ bool CBurnWizard::AskInWindow(const orv::UiPort& port, const QString& question, 
 bool CBurnWizard::CheckPlan(const BurnPlan& plan, const orv::UiPort& port)
 {
     if (!plan.missing.isEmpty()
-        && !AskInWindow(port, Str(227850, "These files can't be found any more:\n%1").arg(ListNames(plan.missing)),
+        && !AskInWindow(port,
+            Str(227850, "These files and folders can't be found or read:\n%1").arg(ListNames(plan.missing)),
             Str(227851, "Burn the others")))
         return false;
     if (!m_target.drive.isEmpty())

@@ -38,7 +38,7 @@ void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::sto
 {
     CDirRefTable children;
     if (depth > DeepestFolder || !folder->EnumerateChildren(children, [&](auto&) { return !quit.stop_requested(); }))
-        return;
+        into.unread = folder->GetPath();
     for (const DirEntryRefCountPtr& child : children) {
         if (quit.stop_requested())
             return;
@@ -176,6 +176,7 @@ void CBurnBasket::Merge(BurnFolder& into, const BurnFolder& from)
             [&](const BurnFolder& each) { return each.name.compare(folder.name, Qt::CaseInsensitive) == 0; });
         if (same == into.folders.end())
             same = into.folders.insert(same, {.id = ++m_lastID, .name = into.MakeFreeName(folder.name)});
+        same->unread = folder.unread;
         Merge(*same, folder);
     }
 }
@@ -205,7 +206,9 @@ void CBurnBasket::Add(int folderID, const CDirRefTable& entries)
             listed->folders.push_back({.name = entry->GetName()});
             Collect(entry, listed->folders.back(), quit.GetStopToken());
         }
-        port.Post([this, listed, folderID] {
+        port.Post([this, listed, folderID, stop = quit.GetStopToken()] {
+            if (stop.stop_requested())
+                return;
             BurnFolder* const target = m_root.Find(folderID);
             Merge(target ? *target : m_root, *listed);
             OnChanged();

@@ -25,6 +25,7 @@ struct BurnFolder {
     QString name{};
     std::vector<BurnFile> files{};
     std::vector<BurnFolder> folders{};
+    QString unread{}; // the folder here of which not all could be listed
 
     [[nodiscard]] BurnFolder* Find(int folderID);
     [[nodiscard]] BurnFolder* FindParent(int folderID);

@@ -70,6 +70,26 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
     EXPECT_THAT(MakeBurnPlan(basket->GetRoot(), Companions::StayHere, {}).missing, testing::SizeIs(1));
 }
 
+TEST_F(BurnTest, AFolderThatCantBeReadIsNamedBeforeADiscIsBurned)
+{
+    WritePicture("below/a.jpg");
+    std::filesystem::create_directories(Pictures("far"));
+    Fill();
+    const CDirRefTable folders({Entry("below"), Entry("far")});
+    ASSERT_TRUE(folders[1]->IsFolder());
+    const auto burn = [&] {
+        basket->Add(0, folders);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !basket->GetRoot().folders.empty(); }));
+        return MakeBurnPlan(basket->GetRoot(), Companions::StayHere, {}).missing;
+    };
+    std::filesystem::remove(Pictures("far")); // its disk isn't connected
+    EXPECT_THAT(burn(), ElementsAre(orv::FromFileBytes(Pictures("far"))));
+    EXPECT_THAT(Targets(), ElementsAre("below/a.jpg"));
+    std::filesystem::create_directories(Pictures("far"));
+    basket->Empty();
+    EXPECT_THAT(burn(), testing::IsEmpty());
+}
+
 TEST_F(BurnTest, NothingPrivateStaysWhenItsFolderIsClosed)
 {
     WritePicture("a.jpg");
