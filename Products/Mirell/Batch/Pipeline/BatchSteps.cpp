@@ -66,9 +66,16 @@ BatchStep MakeProfileStep(const QString& profile, int intent, const QString& ass
                 if (source != *target) {
                     if (picture.pixels->GetPixelFormat() == FormatRGB555)
                         picture.pixels = IP_ConvertPixelFormat(picture.pixels, FormatBGR24);
-                    const ColourRoute route{.from = source, .to = *target, .intent = intent};
-                    if (const auto transform = CColorTransform::Make(route, picture.pixels->GetPixelFormat()))
-                        picture.pixels = transform->Convert(picture.pixels);
+                    const auto convert = [&](const QByteArray& from) {
+                        return ConvertDIBBetweenProfiles(
+                            picture.pixels, {.from = from, .to = *target, .intent = intent});
+                    };
+                    CDIBPtr converted = convert(source);
+                    if (converted.IsEmpty())
+                        converted = convert({}); // with a damaged profile it is shown in the usual colours
+                    if (converted.IsEmpty())
+                        return Failure(Str(22572, "The colour profile couldn't be applied").toStdString());
+                    picture.pixels = converted;
                 }
                 picture.profile = *target;
                 return {};

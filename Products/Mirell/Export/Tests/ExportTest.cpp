@@ -202,6 +202,26 @@ TEST_F(ExportTest, ColoursOfPicturesThatNameNoneAreThoseOfTheOptions)
     }
 }
 
+TEST_F(ExportTest, APictureWithADamagedProfileKeepsTheColoursThatPeopleSee)
+{
+    WritePicture("a.jpg");
+    Open();
+    CExportSettings settings;
+    settings.convertsColours = true;
+    settings.profile = u"AdobeRGB1998.icc"_s;
+    settings.format = FormatId("PNG");
+    QImage red(40, 30, QImage::Format_RGB32);
+    red.fill(QColor(180, 90, 90));
+    const auto exportWith = [&](const QByteArray& profile) {
+        CExport job(CDirRefTable({Entry("a.jpg")}), {settings});
+        job.SetPixels(FromQImage(red), 0, profile);
+        return QImage(RunBatch(*data, job.MakeJob(), *this).written.value(0)).pixelColor(5, 5);
+    };
+    const QColor usual = exportWith({});
+    EXPECT_NE(usual, red.pixelColor(5, 5));
+    EXPECT_EQ(exportWith("damaged"), usual);
+}
+
 TEST_F(ExportTest, WhatIsOpenIsExportedAlsoWhenItsFileHasGone)
 {
     WritePicture("a.jpg", 60);
