@@ -43,7 +43,8 @@ private:
     Listing List(const DirEntryRefCountPtr& folder)
     {
         CDirRefTable children;
-        folder->EnumerateChildren(children, [this](const CDirRefTable&) { return GoesOn(); });
+        if (!folder->EnumerateChildren(children, [this](const CDirRefTable&) { return GoesOn(); }) && m_goesOn)
+            m_job.cantRead(folder->GetPath());
         Listing listing;
         for (const auto& child : children) {
             if (child->IsHidden() || child->IsXmpFile())

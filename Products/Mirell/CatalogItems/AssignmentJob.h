@@ -20,6 +20,8 @@ struct AssignmentJob {
 
     // Told how many of the files that are known so far are done. False cancels: what is done stays.
     std::function<bool(int done, int total)> progress = [](int, int) { return true; };
+    // Told of each folder whose pictures, or some of them, stay as they were.
+    std::function<void(const QString& folder)> cantRead = [](const QString&) {};
 
     // Links become what they lead to; dead ones, and what is kept out of the catalog, are left out.
     void ResolveEntries();

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -112,6 +113,8 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
         return false;
     job.folders = *folders;
 
+    QStringList unread;
+    job.cantRead = [&](const QString& folder) { unread << folder; };
     const auto result = run([&](MP_Callbacks& dialog) {
         job.progress = [&](int done, int total) {
             dialog.SetPos(done, total);
@@ -122,6 +125,10 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     TellWindow(browser, job, entries);
     if (result == ORV_ProgressMarqueeResult::Failed)
         MirellMessageBox(owner, Str(124005, "The catalog didn't take the change."));
+    else if (!unread.isEmpty())
+        MirellMessageBox(owner,
+            Str(124063, "These folders can't be read, so pictures in them stay as they are:\n%1")
+                .arg(orv::ToDisplayName(unread.first(std::min<qsizetype>(unread.size(), 5)).join(u'\n'))));
     return result == ORV_ProgressMarqueeResult::Succeeded;
 }
 

@@ -97,6 +97,20 @@ TEST_F(CatalogTrees, AFolderThatGetsACategoryStandsForWhatPeopleChose)
     }
 }
 
+TEST_F(CatalogTrees, AFolderThatCantBeReadIsNamed)
+{
+    ASSERT_TRUE(QDir().mkdir(m_pictures.Path(u"Far"_s)));
+    const CDirRefTable folders = Entries({u"Holidays"_s, u"Far"_s});
+    ASSERT_TRUE(folders[1]->IsFolder());
+    ASSERT_TRUE(QDir().rmdir(m_pictures.Path(u"Far"_s))); // its disk isn't connected
+    QStringList unread;
+    AssignmentJob job{Make(CatalogKind::Keyword, u"Sea"_s), folders, FolderChoice::Files};
+    job.cantRead = [&](const QString& folder) { unread << folder; };
+    EXPECT_TRUE(job.Run(m_data));
+    EXPECT_EQ(unread, QStringList(m_pictures.Path(u"Far"_s)));
+    EXPECT_EQ(Find(MakeItemQuery(job.item)), QStringList{u"sea"_s});
+}
+
 TEST_F(CatalogTrees, FoldersOnASetBecomeCollectionsWithNamesOfTheirOwn)
 {
     const CatalogTreeItem set = Make(CatalogKind::Collection, u"Books"_s, 0, CollectionAttribute::Set);
