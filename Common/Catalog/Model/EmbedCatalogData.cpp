@@ -247,12 +247,12 @@ std::optional<PendingEntries> FindPendingEntries(CDataManager& dataManager, cons
     return isCancelled() ? std::nullopt : std::optional(pending);
 }
 
-PendingEntries FindPendingEntries(CDataManager& dataManager, const CDirRefTable& among)
+std::optional<PendingEntries> FindPendingEntries(CDataManager& dataManager, const CDirRefTable& among)
 {
-    CDirRefTable known = FindAssets(among).entries;
-    known.LoadRecords(dataManager, s_pending);
-    known = GetFilesOfDisks(known);
-    return {.ofCatalog = known.Filter([](const IDirEntry& entry) { return entry.IsMetadataPending(); }),
+    if (!CDirRefTable(among).LoadRecords(dataManager, s_pending))
+        return {};
+    const CDirRefTable known = GetFilesOfDisks(FindAssets(among).entries);
+    return PendingEntries{.ofCatalog = known.Filter([](const IDirEntry& entry) { return entry.IsMetadataPending(); }),
         .ofFaces = known.Filter([](const IDirEntry& entry) {
             MetadataValue value;
             return entry.GetMetadata(MDSF_DB_FACEDATAPENDING, value, LoadMode::Loaded);

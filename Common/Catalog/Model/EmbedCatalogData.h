@@ -18,10 +18,10 @@ void EndWaitingIfWritten(const DirEntryRefCountPtr& entry);
 struct PendingEntries {
     CDirRefTable ofCatalog, ofFaces; // a picture may be in both
 };
-// Of the whole catalog: those whose files are there.
+// Nothing when the catalog can't be asked. Of the whole catalog: those whose files are there.
 [[nodiscard]] std::optional<PendingEntries> FindPendingEntries(
     CDataManager& dataManager, const std::function<bool()>& isCancelled);
-[[nodiscard]] PendingEntries FindPendingEntries(CDataManager& dataManager, const CDirRefTable& among);
+[[nodiscard]] std::optional<PendingEntries> FindPendingEntries(CDataManager& dataManager, const CDirRefTable& among);
 
 // The catalog's data waits to be written, or doesn't any more.
 bool SetMetadataPending(const CDirRefTable& entries, bool isPending);

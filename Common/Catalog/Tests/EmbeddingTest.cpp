@@ -70,6 +70,14 @@ TEST_F(EmbeddingTest, ANewCatalogGetsEverythingBackFromTheFiles)
     EXPECT_FALSE(picture->IsMetadataPending(LoadMode::CatalogAgain));
 }
 
+TEST_F(EmbeddingTest, ACatalogThatCantBeReadDoesntMeanThatNothingWaits)
+{
+    WritePicture("a.jpg");
+    CDataManager closed({orv::FromFileBytes(Pictures("a.jpg"))}); // where no catalog can be
+    const CDirRefTable one({closed.GetEntryForPath(orv::FromFileBytes(Pictures("a.jpg")))});
+    EXPECT_FALSE(FindPendingEntries(closed, one));
+}
+
 TEST_F(EmbeddingTest, WhatIsTakenAwayInTheCatalogGoesFromTheFile)
 {
     WritePicture("a.jpg");

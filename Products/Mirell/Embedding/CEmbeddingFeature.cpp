@@ -109,10 +109,12 @@ std::optional<PendingEntries> CEmbeddingFeature::FindPending(const CDirRefTable*
     const auto work = [&](MP_Callbacks& progress) {
         pending = among ? FindPendingEntries(dataManager, *among)
                         : FindPendingEntries(dataManager, [&] { return progress.IsCancelled(); });
-        return true;
+        return pending.has_value();
     };
     const auto result = CMirellMarqueeProgressDialog::Run(Owner(),
         {.title = Str(21592, "Write into the files"), .text = Str(21590, "Looking for pictures…"), .work = work});
+    if (result == ORV_ProgressMarqueeResult::Failed)
+        MirellMessageBox(Owner(), Str(169100, "The catalog can't be read at the moment."));
     return result == ORV_ProgressMarqueeResult::Succeeded ? pending : std::nullopt;
 }
 
@@ -183,10 +185,10 @@ void CEmbeddingFeature::ForgetPending()
     const auto chosen = options.Get<orv::CBrowserOptions>();
     const auto forget = [&, ofCatalog = bool(chosen->clearMetadataPendingFlag),
                             ofFaces = bool(chosen->clearFaceDataPendingFlag)](MP_Callbacks&) {
-        const PendingEntries pending = FindPendingEntries(*m_host.GetDataManager(), selected);
-        bool isDone = !ofCatalog || SetMetadataPending(pending.ofCatalog, false);
-        if (ofFaces)
-            for (const DirEntryRefCountPtr& entry : pending.ofFaces)
+        const auto pending = FindPendingEntries(*m_host.GetDataManager(), selected);
+        bool isDone = pending && (!ofCatalog || SetMetadataPending(pending->ofCatalog, false));
+        if (pending && ofFaces)
+            for (const DirEntryRefCountPtr& entry : pending->ofFaces)
                 isDone = SetFacesPending(entry, false) && isDone;
         return isDone;
     };
