@@ -134,10 +134,7 @@ void CBurnFeature::TakeCommands()
         Cmd::BurnSelection, [this] { AddSelection(true); }, hasSelection);
     On(
         Cmd::Burn, [this] { Burn(); },
-        [hasFiles](CmdUI& ui) {
-            hasFiles(ui);
-            ui.enabled |= bool(s_burning);
-        });
+        [](CmdUI& ui) { ui.enabled = (Basket() && Basket()->CanBeBurned()) || s_burning; });
     On(
         Cmd::StopBurning, [] { s_burning->reject(); },
         [](CmdUI& ui) { ui.enabled = ui.isShown = s_burning && s_burning->IsBurning(); });

@@ -200,7 +200,7 @@ void CBurnBasket::Add(int folderID, const CDirRefTable& entries)
         OnChanged();
     if (folders.IsEmpty())
         return;
-    m_listers.Start(u"Folders for the burn basket"_s, [this, port = m_port, folders, folderID](auto& quit) {
+    const auto list = [this, port = m_port, folders, folderID](auto& quit) {
         const auto listed = std::make_shared<BurnFolder>();
         for (const DirEntryRefCountPtr& entry : folders) {
             listed->folders.push_back({.name = entry->GetName()});
@@ -209,11 +209,16 @@ void CBurnBasket::Add(int folderID, const CDirRefTable& entries)
         port.Post([this, listed, folderID, stop = quit.GetStopToken()] {
             if (stop.stop_requested())
                 return;
+            --m_listings;
             BurnFolder* const target = m_root.Find(folderID);
             Merge(target ? *target : m_root, *listed);
             OnChanged();
         });
-    });
+    };
+    if (m_listers.Start(u"Folders for the burn basket"_s, list) != 0) {
+        ++m_listings;
+        Q_EMIT Changed();
+    }
 }
 
 void CBurnBasket::SetFiles(int folderID, const CDirRefTable& entries)
@@ -320,6 +325,7 @@ void CBurnBasket::Forget(const std::function<bool(const DirEntryRefCountPtr&)>& 
 void CBurnBasket::Empty()
 {
     m_listers.QuitAll(false);
+    m_listings = 0; // a dead drive may hold one for long
     m_root = {};
     OnChanged();
     m_isSaved = true;

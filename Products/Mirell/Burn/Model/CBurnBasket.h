@@ -52,6 +52,7 @@ public:
     [[nodiscard]] const BurnFolder& GetRoot() const { return m_root; }
     [[nodiscard]] const BurnFolder& GetFolder(int id) const; // the root when it is gone
     [[nodiscard]] bool IsEmpty() const { return m_root.IsEmpty(); }
+    [[nodiscard]] bool CanBeBurned() const { return !IsEmpty() && m_listings == 0; } // else folders are on their way
     [[nodiscard]] bool Contains(const DirEntryRefCountPtr& entry) const;
     [[nodiscard]] static bool Takes(const IDirEntry& entry);
 
@@ -95,6 +96,7 @@ private:
     CDataManager& m_data;
     BurnFolder m_root;
     int m_lastID = 0;
+    int m_listings = 0; // that haven't come yet
     bool m_isSaved = true;
     DiscSize m_discSize = DiscSize::DVD5;
     uint64_t m_bytes = 0;

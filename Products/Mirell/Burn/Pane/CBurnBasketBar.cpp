@@ -56,8 +56,8 @@ CBurnBasketBar::CBurnBasketBar(IBrowser& browser, CBurnBasket& basket)
     connect(
         m_disc, &QComboBox::activated, this, [this](int size) { m_basket.SetDiscSize(static_cast<DiscSize>(size)); });
     connect(&basket, &CBurnBasket::SizeChanged, this, &CBurnBasketBar::ShowSize);
-    connect(&basket, &CBurnBasket::Changed, burn, [&basket, burn] { burn->setEnabled(!basket.IsEmpty()); });
-    burn->setEnabled(!basket.IsEmpty());
+    connect(&basket, &CBurnBasket::Changed, burn, [&basket, burn] { burn->setEnabled(basket.CanBeBurned()); });
+    burn->setEnabled(basket.CanBeBurned());
     ShowSize();
 }
 

@@ -48,8 +48,10 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
     std::ofstream(Pictures("a.jpg.xmp")) << "sidecar";
     Fill();
     basket->Add(0, CDirRefTable({Entry("a.jpg"), Entry("below/A.jpg")})); // one name for systems that ignore case
+    EXPECT_TRUE(basket->CanBeBurned());
     basket->Add(0, CDirRefTable({Entry("below")}));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !basket->GetRoot().folders.empty(); }));
+    EXPECT_FALSE(basket->CanBeBurned()) << "the folder would be missing on the disc";
+    ASSERT_TRUE(QTest::qWaitFor([&] { return basket->CanBeBurned(); }));
     EXPECT_THAT(Targets(), UnorderedElementsAre("a.jpg", "a.jpg.xmp", "A_2.jpg", "below/A.jpg", "below/c_1.jpg"));
     EXPECT_THAT(Targets(Companions::StayHere), testing::SizeIs(4));
 
@@ -59,7 +61,8 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
     basket->MoveFolder(best, below); // not into itself
     EXPECT_TRUE(basket->RenameFile(0, Entry("a.jpg"), u"First.jpg"_s));
     const QByteArray saved = basket->ToXml();
-    basket->Empty();
+    basket->Add(0, CDirRefTable({Entry("below")}));
+    basket->Empty(); // before the folder has come
     EXPECT_FALSE(basket->FromXml("<a>no basket</a>"));
     ASSERT_TRUE(basket->FromXml(saved));
     EXPECT_THAT(Targets(Companions::StayHere),
