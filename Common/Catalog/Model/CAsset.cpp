@@ -220,13 +220,12 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
     if (const int64_t id = GetAssetID(mode);
         id != 0 && mode != LoadMode::Loaded && (!known || mode == LoadMode::CatalogAgain)) {
         using Request = CDatabaseRequestManager;
-        const CDatabaseAccess& database = *GetDatabase();
         std::map<int64_t, LinkStatus> status;
-        const CDBIDVector ids{id};
-        const bool answered = tag == MDSF_DB_KEYWORDS ? database.Do(Request::GetKeywordStatusList, ids, status)
-            : tag == MDSF_DB_CATEGORIES               ? database.Do(Request::GetCategoryStatusList, ids, status)
-                                                      : database.Do(Request::GetCollectionStatusList, ids, status);
-        if (!answered)
+        const auto ask = [&](const auto& request) { return GetDatabase()->Insist(request, CDBIDVector{id}, status); };
+        const CatalogResult answer = tag == MDSF_DB_KEYWORDS ? ask(Request::GetKeywordStatusList)
+            : tag == MDSF_DB_CATEGORIES                      ? ask(Request::GetCategoryStatusList)
+                                                             : ask(Request::GetCollectionStatusList);
+        if (answer != CatalogResult::Done)
             return false;
         MetadataValue::Assignments assignments;
         for (const auto& [node, how] : status)

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Metadata/MetadataValue.h"
 
 #include <QCoreApplication>
 #include <QProcess>
@@ -173,14 +174,20 @@ TEST_F(CatalogAlone, AnotherProgramThatWorksIsToldAboutSoon)
     EXPECT_EQ(BeAlone(), CatalogResult::Done); // and nothing is left of the attempt
 }
 
-// A copy, or a note for the trash, would go without them.
+// A copy, an upload or a note for the trash would go without them.
 TEST_F(CatalogAlone, APictureHasItsKeywordsAlsoWhileAnotherProgramHoldsTheCatalog)
 {
     const CDirRefTable picture({data->GetEntryForPath(folder.filePath(u"0.jpg"_s))});
     ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({ObtainKeyword(*data, u"Sea"_s)}, picture));
-    const auto other = StartOther("IsAloneForAMoment");
-    EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(picture).size(), 1U);
-    other->waitForFinished();
+    const auto isThere = [&](auto read) {
+        const auto other = StartOther("IsAloneForAMoment");
+        const bool found = read();
+        other->waitForFinished();
+        return found;
+    };
+    EXPECT_TRUE(isThere([&] { return !data->GetKeywordHelper()->GetEntryKeywords(picture).empty(); }));
+    MetadataValue keywords;
+    EXPECT_TRUE(isThere([&] { return picture[0]->GetMetadata(MDSF_DB_KEYWORDS, keywords); }));
 }
 
 } // namespace
