@@ -444,7 +444,11 @@ bool CBrowseAndScanManager::ScanEntries(
 std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::BrowseAndScan(
     const std::vector<CBrowseParam>& folders, const CScanParam& scan, BrowseListener listener)
 {
-    CancelAll();
+    std::unique_lock lock(m_pPrivate->lock);
+    const std::shared_ptr<CFolderEnumJob> shown = m_pPrivate->shown;
+    lock.unlock();
+    if (shown)
+        shown->Cancel(); // what a person has read again goes on
     auto job = m_pPrivate->AddJob(std::move(listener));
     m_pPrivate->Start(u"Browse and scan"_s, job, [manager = m_pPrivate.get(), folders, scan, job] {
         CDirRefTable listing;

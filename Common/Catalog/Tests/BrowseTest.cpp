@@ -459,6 +459,7 @@ TEST_F(BrowseTest, ReadsWhatLiesInChosenFoldersWhateverIsShownMeanwhile)
     Write("May/Trip/sea.jpg");
     const CDirRefTable chosen = Browse(ShowFolder())->GetEntries();
     const auto job = manager.StartScan(chosen, {}, {window, window.port});
+    manager.BrowseAndScan({ShowFolder()}, {}, {}); // as a search does that reads its folders first
     Browse(ShowFolder());
     EXPECT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }));
     QCoreApplication::processEvents();

@@ -59,8 +59,8 @@ void CBrowser::CreateBars()
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
     m_browseProgress = new CMirellStatusBarAnimation(StatusBar(), [this] { OnBrowseCancelled(); });
     m_readProgress = new CMirellStatusBarAnimation(StatusBar(), [this] {
-        if (const auto job = m_readAgain.lock())
-            job->Cancel();
+        for (const Reading& reading : std::exchange(m_readings, {}))
+            reading.job->Cancel();
         m_readProgress->Stop();
     });
 }

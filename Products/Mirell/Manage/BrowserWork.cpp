@@ -20,8 +20,12 @@ void CBrowser::RunPaused(const std::function<void()>& work)
         m_filter->SetPaused(paused);
     };
     pause(true);
-    m_readProgress->Stop(); // it has ended by that
-    const auto goOn = qScopeGuard([&] { pause(false); });
+    m_readProgress->Stop();
+    const auto goOn = qScopeGuard([&, readings = std::exchange(m_readings, {})] {
+        pause(false);
+        for (const Reading& reading : readings) // which have ended by that
+            ScanEntries(reading.entries);
+    });
     work();
 }
 

@@ -99,7 +99,9 @@ void CBrowser::CreateFrame()
             m_readProgress->SetProgress(Str(123004, "Reading the pictures"), message.done, message.total);
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
-        m_readProgress->Stop();
+        std::erase_if(m_readings, [&](const Reading& reading) { return reading.job == message.job; });
+        if (m_readings.empty())
+            m_readProgress->Stop();
         m_fileList->RedrawEntries(message.job->GetListedFolders(), CFileListController::Picture::Changed);
         if (const QString fault = message.job->GetFault(); !fault.isEmpty())
             StatusBar()->ShowNotice(fault);
@@ -215,7 +217,7 @@ void CBrowser::ScanEntries(const CDirRefTable& entries)
 {
     CScanParam param = MakeScanParam(*GetOptions());
     param.refresh = true;
-    m_readAgain = m_browseManager.StartScan(entries, param, {*this, Port()});
+    m_readings.push_back({entries, m_browseManager.StartScan(entries, param, {*this, Port()})});
 }
 
 // "2026 - MirellDesk"

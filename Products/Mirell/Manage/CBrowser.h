@@ -182,7 +182,11 @@ private:
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CMirellStatusBarAnimation *m_browseProgress = nullptr, *m_readProgress = nullptr;
-    std::weak_ptr<CFolderEnumJob> m_readAgain; // of selected files
+    struct Reading {
+        CDirRefTable entries;
+        std::shared_ptr<CFolderEnumJob> job;
+    };
+    std::vector<Reading> m_readings; // that the person asked for, until they end
     QByteArray m_factoryLayout;
     struct BeforeFullScreen {
         QByteArray placement, layout;

@@ -1,6 +1,8 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/RImage/View/CPageLoader.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -327,6 +329,20 @@ TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
     EXPECT_FALSE(m_window->RunExclusive([] { ADD_FAILURE(); }));
     work.Stop();
     EXPECT_TRUE(m_window->RunExclusive([] {}));
+}
+
+TEST_F(Browser, WhatPausesItDoesNotEndTheReadingThatThePersonAskedFor)
+{
+    const DirEntryRefCountPtr red = Entry(u"red.jpg"_s);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return red->IsScanned(); }, 20'000));
+    ASSERT_TRUE(m_data.GetDatabase()->ChangeAssets( // only the file knows better
+        {red->GetAssetID(LoadMode::Catalog)}, {.WIDTH = 1, .ChangedFields = AssetField::WIDTH}));
+    {
+        const CScanPause hasJustBegun;
+        m_window->ScanEntries(CDirRefTable({red}));
+        m_window->RunPaused([] {});
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return red->GetWidth(LoadMode::CatalogAgain) == 300; }, 20'000));
 }
 
 TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
