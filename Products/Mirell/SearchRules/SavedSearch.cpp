@@ -47,6 +47,14 @@ void WriteTexts(CStoredBytes& out, const QStringList& texts)
     out << uint16_t(0);
 }
 
+QByteArray ToBytes(const QStringList& texts)
+{
+    QByteArray bytes;
+    CStoredBytes out(&bytes);
+    WriteTexts(out, texts);
+    return bytes;
+}
+
 QStringList ReadTexts(const QByteArray& bytes)
 {
     QStringList texts;
@@ -196,9 +204,9 @@ void ChooseItems(CSearchProperty& rule, const QStringList& texts, CMetadataHandl
     }
 }
 
-} // namespace
+using Parts = std::vector<std::pair<Part, QByteArray>>;
 
-orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* fields)
+orv::Result<Parts> ReadParts(const QString& name)
 {
     const orv::Result<QByteArray> file = orv::ReadWholeFile(PathOf(name), s_largestFile);
     if (!file)
@@ -212,18 +220,53 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* 
     if (magic != s_magic || count <= 0 || in.status() != QDataStream::Ok)
         return orv::Failure("no saved search");
 
-    SavedSearch search;
-    bool isRuleKnown = false; // the last one
+    Parts parts;
     for (int32_t i = 0; i < count; ++i) {
         int32_t kind = 0, length = 0;
         in >> kind >> length;
         if (in.status() != QDataStream::Ok || length < 0)
             return orv::Failure("the saved search ends too early");
         if (length > in.device()->bytesAvailable()) // half a word or rule would find other pictures
-            return i + 1 == count ? orv::Result<SavedSearch>(search) : orv::Failure("the saved search ends too early");
+            return i + 1 == count ? orv::Result<Parts>(parts) : orv::Failure("the saved search ends too early");
         QByteArray part(length, '\0');
         in.readRawData(part.data(), static_cast<int>(part.size()));
-        switch (static_cast<Part>(kind)) {
+        parts.emplace_back(static_cast<Part>(kind), part);
+    }
+    return parts;
+}
+
+orv::Result<> WriteParts(const QString& name, const Parts& parts)
+{
+    QByteArray file;
+    CStoredBytes out(&file);
+    out.writeRawData(s_magic, 4);
+    out << s_version << static_cast<int32_t>(parts.size());
+    for (const auto& [part, bytes] : parts) {
+        out << static_cast<int32_t>(part) << static_cast<int32_t>(bytes.size());
+        out.writeRawData(bytes.data(), static_cast<int>(bytes.size()));
+    }
+
+    if (auto made = orv::CreateFolders(orv::CGlobalOptions::GetSavedSearchesFolder()); !made)
+        return made;
+    orv::CFileReplacement target(PathOf(name));
+    if (auto opened = target.Open(); !opened)
+        return opened;
+    if (auto written = target.Write(file); !written)
+        return written;
+    return target.Commit();
+}
+
+} // namespace
+
+orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* fields)
+{
+    const orv::Result<Parts> parts = ReadParts(name);
+    if (!parts)
+        return tl::unexpected(parts.error());
+    SavedSearch search;
+    bool isRuleKnown = false; // the last one
+    for (const auto& [kind, part] : *parts)
+        switch (kind) {
         case Part::Options: {
             uint32_t basicOptions = 0;
             int32_t type = 0;
@@ -255,13 +298,12 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* 
                 ChooseItems(search.rules.back(), ReadTexts(part), *fields);
             break;
         }
-    }
     return search;
 }
 
 orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search, const CMetadataHandler* fields)
 {
-    std::vector<std::pair<Part, QByteArray>> parts;
+    Parts parts;
     QByteArray options;
     CStoredBytes(&options) << search.textOptions << static_cast<int32_t>(search.isLimited)
                            << ((search.catalogOnly ? s_noScan : 0U) | (search.withSubcategories ? 1U : 0U)
@@ -271,10 +313,7 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search, co
         texts.removeAll(QString());
         if (texts.isEmpty())
             return;
-        QByteArray bytes;
-        CStoredBytes out(&bytes);
-        WriteTexts(out, texts);
-        parts.emplace_back(part, bytes);
+        parts.emplace_back(part, ToBytes(texts));
     };
     addTexts(Part::FileMask, {search.fileMask});
     addTexts(Part::Words, search.words);
@@ -286,24 +325,33 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search, co
             if (fields)
                 addTexts(Part::ItemsOfRule, GetItems(rule, *fields));
         }
+    return WriteParts(name, parts);
+}
 
-    QByteArray file;
-    CStoredBytes out(&file);
-    out.writeRawData(s_magic, 4);
-    out << s_version << static_cast<int32_t>(parts.size());
-    for (const auto& [part, bytes] : parts) {
-        out << static_cast<int32_t>(part) << static_cast<int32_t>(bytes.size());
-        out.writeRawData(bytes.data(), static_cast<int>(bytes.size()));
+orv::Result<> FollowMoveInSavedSearches(const QString& from, const QString& to)
+{
+    orv::Result<> done;
+    for (const QString& name : EnumSavedSearches()) {
+        orv::Result<Parts> parts = ReadParts(name);
+        if (!parts)
+            continue;
+        bool hasMoved = false;
+        for (auto& [kind, part] : *parts) {
+            if (kind != Part::Folders)
+                continue;
+            QStringList folders = ReadTexts(part);
+            for (QString& folder : folders)
+                if (orv::IsBelowFolder(folder, from) && !orv::FileExists(folder)) { // a part of it may have stayed
+                    folder = to + folder.mid(from.size());
+                    hasMoved = true;
+                }
+            part = ToBytes(folders);
+        }
+        if (hasMoved)
+            if (auto written = WriteParts(name, *parts); !written)
+                done = written;
     }
-
-    if (auto made = orv::CreateFolders(orv::CGlobalOptions::GetSavedSearchesFolder()); !made)
-        return made;
-    orv::CFileReplacement target(PathOf(name));
-    if (auto opened = target.Open(); !opened)
-        return opened;
-    if (auto written = target.Write(file); !written)
-        return written;
-    return target.Commit();
+    return done;
 }
 
 QStringList EnumSavedSearches()

@@ -58,3 +58,4 @@ orv::Result<> SaveSavedSearch(
     const QString& name, const SavedSearch& search, const CMetadataHandler* fields); // replaces one of the same name
 orv::Result<> RenameSavedSearch(const QString& name, const QString& newName);        // likewise
 orv::Result<> DeleteSavedSearch(const QString& name);
+orv::Result<> FollowMoveInSavedSearches(const QString& from, const QString& to); // of a folder, with those inside it

@@ -30,6 +30,7 @@
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 #include "Products/Mirell/Preview/Commands.h"
 #include "Products/Mirell/Search/Commands.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
@@ -630,6 +631,20 @@ TEST_F(Browser, ListsAgainWhatAFileOperationHasInterrupted)
     EXPECT_FALSE(m_window->GetViewFilter()->IsBrowsing());
     m_window->RunPendingRescan();
     EXPECT_TRUE(Shows({"sea.jpg"}));
+}
+
+TEST_F(Browser, ASavedSearchFollowsTheFoldersThatItIsLimitedTo)
+{
+    const QString old = m_pictures.Path(u"Holidays"_s), now = m_pictures.Path(u"Iceland"_s), other = old + u" 2"_s;
+    ASSERT_TRUE(SaveSavedSearch(
+        u"Sea"_s, {.words = {u"sea"_s}, .isLimited = true, .folders = {other, old, old + u"/Day 1"_s}}, nullptr));
+    CFileOperation::Rename(*m_window, Entry(u"Holidays"_s), u"Iceland"_s);
+    const auto follows = [&] {
+        return LoadSavedSearch(u"Sea"_s, nullptr)->folders == QStringList({other, now, now + u"/Day 1"_s});
+    };
+    EXPECT_TRUE(QTest::qWaitFor(follows, 20'000));
+    EXPECT_EQ(LoadSavedSearch(u"Sea"_s, nullptr)->words, QStringList(u"sea"_s));
+    EXPECT_TRUE(DeleteSavedSearch(u"Sea"_s));
 }
 
 TEST_F(Browser, DoesNotBringBackWhatWentWhileItWasListing)
