@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 // A widget that shows long work.
 class ILongWork {
 public:
@@ -15,6 +17,10 @@ protected:
 };
 
 [[nodiscard]] QStringList FindWorkInHand(); // of all windows
+
+// Keeps the names for the next start, as who is killed can't say them any more. The main program has one, on the
+// window's thread.
+inline std::function<void()> s_keepWorkInHand = [] {};
 
 // Of any program, until the main one has told of it.
 void NoteCutOffWork(const QStringList& works);

@@ -190,8 +190,10 @@ void CMirellGenericProgress::LetTypingGoOn()
 
 void CMirellGenericProgress::SetNoted()
 {
-    const std::lock_guard guard(m_lock);
+    std::unique_lock guard(m_lock);
     m_state.isNoted = true;
+    guard.unlock();
+    m_port.Ask([] { s_keepWorkInHand(); }); // else the next start has people do again what it finishes itself
 }
 
 void CMirellGenericProgress::SetTitle(const QString& title)

@@ -538,6 +538,23 @@ TEST(LongWork, IsNamedUnlessSomebodySeesToItOrItOnlyLooks)
     EXPECT_TRUE(QTest::qWaitFor([] { return FindWorkInHand().isEmpty(); }));
 }
 
+// Who is killed then is told to do nothing again that the next start finishes.
+TEST(LongWork, IsNoLongerKeptOnceItIsNoted)
+{
+    QStringList kept;
+    s_keepWorkInHand = [&kept] { kept = FindWorkInHand(); };
+    const auto work = [&kept](MP_Callbacks& progress) {
+        progress.SetPos(0, 3);
+        progress.RunOnUIThread([](QWidget*) { s_keepWorkInHand(); });
+        EXPECT_EQ(kept, QStringList(u"Rename"_s));
+        progress.SetNoted();
+        EXPECT_EQ(kept, QStringList());
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(nullptr, {.title = u"Rename"_s, .work = work});
+    s_keepWorkInHand = [] {};
+}
+
 TEST(Wizard, IsLeftWhenADiskHoldsItsWork)
 {
     const SilentDisk disk;

@@ -306,12 +306,13 @@ void CMirellApp::NoteCrashOfLastRun()
     }
     settings.SetDWORD(s_crashFlag, 1);
     MarkRun({});
-    auto* const look = new QTimer(this); // whoever is killed can't say any more what was in hand
-    look->callOnTimeout([marked = QStringList()]() mutable {
+    s_keepWorkInHand = [marked = QStringList()]() mutable {
         if (const QStringList works = FindWorkThatKillCutsOff(); works != marked)
             MarkRun(marked = works);
-    });
-    look->start(5s);
+    };
+    auto* const look = new QTimer(this);
+    look->callOnTimeout([] { s_keepWorkInHand(); });
+    look->start(1s);
 
     m_cutOffWork = GetCutOffWork();
     TellOfCutOffWork();

@@ -5,6 +5,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchRename/Run/CNamePlanner.h"
 #include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <cerrno>
 #include <cstring>
@@ -47,9 +48,6 @@ BatchReport CBatchFileRenameController::Run(
             report.log.push_back({BatchLogLine::Result::Skipped, file.entry->GetPath(), {}, Str(41195, "Cancelled")});
         return report;
     };
-    // At once, as what is known of a killed program is some seconds old: who is told to do it again, when the next
-    // start has finished it, gets wrong names.
-    host.OnNoted();
     std::vector<CNamePlanner::File> files;
     for (int i = 0; i < GetCount(); ++i) {
         host.OnProgress(0, GetCount(), m_files[size_t(i)].entry->GetPath()); // no file has a new name yet
@@ -65,6 +63,10 @@ BatchReport CBatchFileRenameController::Run(
     const RenamePlan plan = MakeRenamePlan(planner.GetMoves());
     const int steps = std::max(1, plan.CountSteps());
     CRenameRun run(dataManager);
+    // Before it begins: who does again what the next start finishes gets wrong names.
+    host.OnNoted();
+    if (AreDialogsDismissed()) // it was named already, and nobody has answered its questions
+        return cancelled();
     const auto done = run.Run(plan, [&](int step) {
         host.OnProgress(int(int64_t(GetCount()) * step / steps), GetCount(), {});
         return !host.IsCancelled();

@@ -75,8 +75,8 @@ void AdjustDates(const BatchCall& call)
     FileChangeJob job{.title = Str(4259, "Changing the dates"), .files = files};
     job.begin = [&](MP_Callbacks& progress) {
         progress.SetText(Str(123004, "Reading the pictures"));
-        progress.SetNoted();
-        return run.Begin(files, [&] { return progress.IsCancelled(); });
+        return run.Begin(
+            files, [&] { return progress.IsCancelled(); }, [&] { progress.SetNoted(); });
     };
     job.change = [&](const DirEntryRefCountPtr& file, int) {
         const orv::Result<> changed = run.Change(file);

@@ -24,7 +24,8 @@ CDateRun::CDateRun(CDataManager& dataManager, CBatchTimeStamp& dates)
 {
 }
 
-Result<> CDateRun::Begin(const CDirRefTable& files, const IsCancelled& isCancelled)
+Result<> CDateRun::Begin(
+    const CDirRefTable& files, const IsCancelled& isCancelled, const std::function<void()>& onPlanned)
 {
     if (!TakeTurn(isCancelled))
         return {};
@@ -45,6 +46,9 @@ Result<> CDateRun::Begin(const CDirRefTable& files, const IsCancelled& isCancell
         list << QJsonArray{path, qint64(m_dates.GetOwnDate(*file).value_or(FileTime::None)), qint64(*time),
             !file->IsFolder() && file->IsReadOnly()};
     }
+    onPlanned();
+    if (isCancelled())
+        return {};
     m_journal.emplace(m_dataManager, s_journalName).Begin(folders);
     const auto noted = m_journal->Write({{u"source"_s, m_dates.source}, {u"taken"_s, m_dates.writesTaken},
         {u"digitized"_s, m_dates.writesDigitized}, {u"dateTime"_s, m_dates.writesDateTime}, {u"files"_s, list}});

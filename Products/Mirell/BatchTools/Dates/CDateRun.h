@@ -16,9 +16,11 @@ public:
     // All on workers. Waits until no other run is at work, also none that is resumed. False: cancelled.
     bool TakeTurn(const IsCancelled& isCancelled) { return m_turn.Take(isCancelled); }
 
-    orv::Result<> Begin(const CDirRefTable& files, const IsCancelled& isCancelled); // takes the turn, too
-    [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file) const;      // several at a time
-    void End(); // without it, the next start goes on
+    // Takes the turn, too. `onPlanned` comes before the journal: from then on the next start sees to it.
+    orv::Result<> Begin(
+        const CDirRefTable& files, const IsCancelled& isCancelled, const std::function<void()>& onPlanned = [] {});
+    [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file) const; // several at a time
+    void End();                                                                // without it, the next start goes on
 
     // What killed programs have left. The answer has the files that couldn't get their new dates; none: there was
     // nothing to do, or it has to wait.

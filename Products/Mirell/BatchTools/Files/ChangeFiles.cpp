@@ -33,6 +33,7 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
     BatchReport report;
     report.changes.faces = FacesThere::AreKnown;
     const auto work = [&](MP_Callbacks& progress) {
+        progress.SetPos(0, count); // no mere look at them: the next start names what is cut off now
         if (const auto begun = job.begin && !progress.IsCancelled() ? job.begin(progress) : orv::Result<>(); !begun) {
             report.stoppedBy = QString::fromStdString(begun.error().message);
             return true;

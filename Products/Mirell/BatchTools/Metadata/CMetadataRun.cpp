@@ -20,7 +20,8 @@ CMetadataRun::CMetadataRun(CDataManager& dataManager)
 {
 }
 
-void CMetadataRun::Begin(const CDirRefTable& files, const CBatchSetMetadata& settings, const IsCancelled& isCancelled)
+void CMetadataRun::Begin(const CDirRefTable& files, const CBatchSetMetadata& settings, const IsCancelled& isCancelled,
+    const std::function<void()>& onPlanned)
 {
     if (!TakeTurn(isCancelled))
         return;
@@ -36,6 +37,7 @@ void CMetadataRun::Begin(const CDirRefTable& files, const CBatchSetMetadata& set
         }
     };
     orv::OnSeveralThreads(std::min(MostFilesAtOnce, files.GetCount()), plan);
+    onPlanned();
     if (!isCancelled())
         Note(files);
 }

@@ -16,7 +16,10 @@ public:
     // All on workers. Waits until no other run is at work, also none that is resumed. False: cancelled.
     bool TakeTurn(const IsCancelled& isCancelled) { return m_turn.Take(isCancelled); }
 
-    void Begin(const CDirRefTable& files, const CBatchSetMetadata& settings, const IsCancelled& isCancelled);
+    // `onPlanned` comes before the journal: from then on the next start sees to it.
+    void Begin(
+        const CDirRefTable& files, const CBatchSetMetadata& settings, const IsCancelled& isCancelled,
+        const std::function<void()>& onPlanned = [] {});
     // The file's place among them. What went wrong, in sentences for people. Several at a time.
     [[nodiscard]] QStringList Change(const DirEntryRefCountPtr& file, int index);
     void End(); // without it, the next start goes on

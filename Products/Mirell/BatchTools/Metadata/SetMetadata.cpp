@@ -68,8 +68,8 @@ void SetMetadata(const BatchCall& call)
     FileChangeJob job{.title = Str(4226, "Setting the metadata"), .files = files};
     job.begin = [&](MP_Callbacks& progress) {
         progress.SetText(Str(123004, "Reading the pictures"));
-        progress.SetNoted();
-        run.Begin(files, settings, [&] { return progress.IsCancelled(); });
+        run.Begin(
+            files, settings, [&] { return progress.IsCancelled(); }, [&] { progress.SetNoted(); });
         return orv::Result<>();
     };
     job.change = [&](const DirEntryRefCountPtr& file, int index) { return run.Change(file, index); };

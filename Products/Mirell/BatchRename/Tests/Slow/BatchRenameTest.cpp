@@ -22,13 +22,18 @@ namespace {
 
 class Host final : public IBatchHost {
 public:
-    void OnProgress(int done, int, const QString&) override { isCancelled = isCancelled || done >= cancelsAt; }
+    void OnProgress(int done, int, const QString&) override
+    {
+        if (done >= cancelsAt && !std::exchange(isCancelled, true))
+            onCancel();
+    }
     void OnNoted() override { isNoted = true; }
     [[nodiscard]] bool IsCancelled() const override { return isCancelled; }
     [[nodiscard]] BatchAnswer Ask(const QString&, const QString&) override { return ++asked, answer; }
     BatchAnswer answer = BatchAnswer::Yes;
     int asked = 0, cancelsAt = std::numeric_limits<int>::max();
     bool isNoted = false, isCancelled = false;
+    std::function<void()> onCancel = [] {};
 };
 
 struct BatchRenameTest : testing::Test {
@@ -189,15 +194,25 @@ TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
     }
 }
 
+TEST_F(BatchRenameTest, WhatIsCutOffBeforeItHasAllNamesIsNamedAsUndone)
+{
+    Make({u"1.jpg"_s});
+    host.cancelsAt = 0;
+    EXPECT_TRUE(Rename({u"1.jpg"_s}, Template(u"x#"_s)).wasCancelled);
+    EXPECT_FALSE(host.isNoted);
+}
+
 TEST_F(BatchRenameTest, WhatTheSessionsEndCutsOffIsFinishedAndNotNamedAsUndone)
 {
     const QStringList names{u"1.jpg"_s, u"2.jpg"_s};
     Make(names);
     bool hasEnded = false;
-    QDialog window; // that shows how far it is
-    QTimer::singleShot(0, [&] { DismissDialogsThen([&] { hasEnded = true; }); });
-    window.exec();
     host.cancelsAt = 1;
+    host.onCancel = [&] {
+        QDialog window; // that shows how far it is
+        QTimer::singleShot(0, [&] { DismissDialogsThen([&] { hasEnded = true; }); });
+        window.exec();
+    };
     EXPECT_TRUE(Rename(names, Template(u"x#"_s)).wasCancelled);
     EXPECT_TRUE(host.isNoted);
     ASSERT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
