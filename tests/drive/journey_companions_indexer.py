@@ -7,6 +7,7 @@ import time
 from pathlib import Path
 
 from drive import Desktop, command_line, make_pictures, wait_for
+from drives import have_own_mounts
 from icon_host import start_icon_host
 
 MANY = 3000  # a quiet machine takes some seconds for them
@@ -42,6 +43,7 @@ def goes_soon(why):
     print(f"{why}: the indexer was gone after {time.monotonic() - begin:.2f} s", flush=True)
 
 
+have_own_mounts()
 with Desktop(sys.argv[1]) as desktop:
     autostart = desktop.home / ".config/autostart/MirellTray.desktop"
     summer = desktop.home / "Pictures/Summer"
@@ -117,6 +119,18 @@ with Desktop(sys.argv[1]) as desktop:
     tray.click_at(place)
     tray.click("Quit")
     assert tray.process.wait(10) == 0
+
+    # An indexer that can't start holds up nobody who logs out.
+    broken, tried = desktop.folder / "broken", desktop.folder / "tried"
+    broken.write_text(f"#!/bin/sh\ntouch {tried}\n")
+    broken.chmod(0o755)
+    subprocess.run(["mount", "--bind", broken, desktop.build / "bin/MirellIndexer"], check=True)
+    make_pictures(desktop.home / "Pictures/Spring", 1)
+    tray = desktop.start("MirellTray")
+    leave()
+    wait_for(tried.exists, "the indexer to be tried", 120)
+    tray.process.terminate()
+    assert tray.process.wait(5) == 0
 
 # The other kind of panel, also late
 with Desktop(sys.argv[1]) as desktop:

@@ -56,6 +56,7 @@ CHubManager::~CHubManager()
     m_busy.request_stop();
     m_idleDetection.Stop();
     m_mainProgram.Stop();
+    m_indexer.StopWaiting();
     m_thread = {};
     m_indexer.Kill(); // nobody would tell it to go any more
 }

@@ -24,7 +24,7 @@ CImageCrawlerProcessManager::CImageCrawlerProcessManager(Report report)
 
 CImageCrawlerProcessManager::~CImageCrawlerProcessManager()
 {
-    m_quit.request_stop();
+    StopWaiting();
     m_receiver.Stop();
 }
 

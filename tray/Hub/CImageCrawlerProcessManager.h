@@ -22,6 +22,7 @@ public:
     [[nodiscard]] std::optional<std::chrono::milliseconds> GetSilence() const override;
     bool Launch() override;
     void Kill() override;
+    void StopWaiting() { m_quit.request_stop(); } // for an answer, or for one that starts: before the end
     bool Send(orv::IndexerTask task, const QByteArray& payload) override;
 
 private:
