@@ -156,6 +156,21 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
     subprocess.run(["umount", "--lazy", elsewhere], check=True)
 
+    # The contact sheet of a disc that can't be written goes to the person's pictures.
+    disc = make_pictures(desktop.home / "Disc", 1)[0].parent
+    (desktop.home / "Pictures").mkdir(exist_ok=True)
+    subprocess.run(["mount", "--bind", "-o", "ro", disc, disc], check=True)
+    program = desktop.start("MirellDesk", disc)
+    program.click_row("IMG_001.jpg")
+    program.wait_idle()
+    program.menu("File", "Contact sheet…")
+    program.wait_title("Create a contact sheet")
+    program.click("Create")
+    wait_for((desktop.home / "Pictures/Contact sheet.jpg").exists, "the sheet")
+    program.wait_title("Disc")
+    program.close()
+    subprocess.run(["umount", "--lazy", disc], check=True)
+
     # A share that comes and doesn't answer holds neither the next card nor who leaves. An import waits a while for what
     # is slow, and then finds the card that was put in meanwhile.
     program = desktop.start("MirellDesk", desktop.home)

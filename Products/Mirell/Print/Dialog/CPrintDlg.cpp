@@ -3,6 +3,8 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/AwaitDisk.h"
@@ -115,12 +117,14 @@ void CPrintDlg::LoadSettings()
     }
 }
 
-// Where the first picture lies, unless that is an archive.
+// Where the first picture lies, unless that is an archive or a disc that can't be written.
 QString CPrintDlg::GetUsualFolder() const
 {
     const DirEntryRefCountPtr first = m_session.images.empty() ? nullptr : m_session.images.front()->GetEntry(),
-                              folder = first ? first->GetParent() : nullptr; // knows what it is: no disk is asked
-    return folder && folder->IsFolder() ? folder->GetPath() : GetKnownFolder(KnownFolder::Pictures);
+                              folder = first ? first->GetParent() : nullptr;
+    const QString path = folder && folder->IsFolder() ? folder->GetPath() : QString();
+    const auto volume = path.isEmpty() || IsSilent(path) ? std::nullopt : FindVolume(path);
+    return volume && !volume->isReadOnly ? path : GetKnownFolder(KnownFolder::Pictures);
 }
 
 void CPrintDlg::SaveSettings()
