@@ -248,6 +248,16 @@ std::vector<Volume> Without(const std::vector<Volume>& all, const std::vector<Vo
     return result;
 }
 
+// Folders alone may have been made for files that were then refused.
+bool HoldsFiles(const QString& folder)
+{
+    CFolderReader reader(folder);
+    while (reader.Next())
+        if (reader.IsLink() || reader.Kind() != FileKind::Folder || HoldsFiles(folder + u'/' + reader.Name()))
+            return true;
+    return !reader.Outcome();
+}
+
 } // namespace
 
 bool Volume::IgnoresCase() const
@@ -289,6 +299,12 @@ QString FindEmptyMountPoint(const QString& path, const char* table)
             return FromFileBytes(folder);
     }
     return {};
+}
+
+bool IsDiskAway(const QString& path, const char* table)
+{
+    const QString folder = FindEmptyMountPoint(path, table);
+    return !folder.isEmpty() && !HoldsFiles(folder);
 }
 
 QString WithoutLinks(const QString& path)

@@ -33,6 +33,8 @@ struct Volume {
 [[nodiscard]] QString FindMountPoint(const QString& path);
 // The folder on the path's way in which the system's table of disks has one that isn't mounted now. Mostly empty.
 [[nodiscard]] QString FindEmptyMountPoint(const QString& path, const char* table = "/etc/fstab");
+// What came into that folder would be out of sight once the disk is back. Files there tell that people do without it.
+[[nodiscard]] bool IsDiskAway(const QString& path, const char* table = "/etc/fstab");
 // A file has one place on its volume, however people came to it. It needn't exist.
 [[nodiscard]] QString WithoutLinks(const QString& path);
 

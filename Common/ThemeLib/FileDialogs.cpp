@@ -44,7 +44,7 @@ QHash<QString, QString>& LastFolders() // by the dialogs' titles
 // The nearest folder that the dialog can show: it reads neither archives nor names that are no letters.
 QString FindFolder(const QFileDialog& dialog, QString path)
 {
-    if (!AwaitDisk(dialog.parentWidget(), dialog.windowTitle(), path))
+    if (!AwaitDisk(dialog.parentWidget(), dialog.windowTitle(), path) || IsDiskAway(path))
         return {};
     while (!path.isEmpty() && !QFileInfo(ToDisplayName(path)).isDir())
         path = GetParentPath(path);

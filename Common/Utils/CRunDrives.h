@@ -1,10 +1,11 @@
 // CRunDrives: knows on which drives the folders of a long run lay when it began.
 //
 // A drive that is taken away often leaves its mount point: an empty folder of the system's own disk. New files would go
-// there unseen, and be gone when the drive is back.
+// there unseen, and be gone when the drive is back. One that was already away when the run began counts as lost, too.
 #pragma once
 
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QHash>
@@ -14,7 +15,7 @@ public:
     void Note(const QString& folder) // before other threads ask
     {
         if (!m_drives.contains(folder))
-            m_drives.insert(folder, FindDrive(folder));
+            m_drives.insert(folder, orv::IsDiskAway(folder) ? Away : FindDrive(folder));
     }
     [[nodiscard]] bool HasLost(const QString& folder) const
     {
@@ -23,6 +24,8 @@ public:
     }
 
 private:
+    static constexpr uint64_t Away = ~0ULL; // no drive's number
+
     // Of the nearest folder that exists: the run makes the others.
     static uint64_t FindDrive(const QString& folder)
     {

@@ -168,8 +168,32 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Create")
     wait_for((desktop.home / "Pictures/Contact sheet.jpg").exists, "the sheet")
     program.wait_title("Disc")
+
+    # Nothing goes into the folder of a usual disk that is away: it would be out of sight once that is back.
+    table = desktop.folder / "fstab"
+    table.write_text(f"LABEL=Archive {elsewhere} ext4 defaults 0 2\n")
+    subprocess.run(["mount", "--bind", table, "/etc/fstab"], check=True)
+    program.keys("alt+c")
+    program.wait_title("Copy")
+    program.keys("ctrl+a")
+    program.type(str(elsewhere))
+    program.keys("Return")
+    program.find(f"The run has ended, because the drive with “{elsewhere}” isn't there any more.")
+    program.keys("Return")
+    program.wait_title("Disc")
+    program.menu("File", "Contact sheet…")
+    program.wait_title("Create a contact sheet")
+    program.click("File")
+    program.wait_focus("QComboBox")
+    program.keys("ctrl+a")
+    program.type(str(elsewhere / "Sheets/small.jpg"))
+    program.click("Create")
+    program.find(f"“{elsewhere}/Sheets” lies on a drive that isn't connected.")
+    program.keys("Return", "Escape")
+    program.wait_title("Disc")
+    assert not list(elsewhere.iterdir())
     program.close()
-    subprocess.run(["umount", "--lazy", disc], check=True)
+    subprocess.run(["umount", "--lazy", disc, "/etc/fstab"], check=True)
 
     # A share that comes and doesn't answer holds neither the next card nor who leaves. An import waits a while for what
     # is slow, and then finds the card that was put in meanwhile.

@@ -179,6 +179,12 @@ TEST(Volumes, ADiskThatIsAwayIsMissedWhereTheSystemPutsIt)
     EXPECT_EQ(find(disk + u"/Trips"_s), disk);
     EXPECT_EQ(find(disk + u"s/Trips"_s), QString());
     EXPECT_EQ(find(u"/proc/Trips"_s), QString());
+
+    const auto isAway = [&] { return IsDiskAway(disk + u"/Trips/2026"_s, table.toUtf8().constData()); };
+    ASSERT_TRUE(CreateFolders(disk + u"/Trips"_s));
+    EXPECT_TRUE(isAway());
+    ASSERT_TRUE(ReplaceFile(disk + u"/Trips/a.jpg"_s, "a picture"));
+    EXPECT_FALSE(isAway()) << "people have given that disk up";
 }
 
 TEST(Volumes, TheWatchTellsWhatComesAndGoes)

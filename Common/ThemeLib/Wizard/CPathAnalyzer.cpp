@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Wizard/CPathAnalyzer.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
@@ -18,6 +19,8 @@ QString CPathAnalyzer::FindProblem(uint64_t neededBytes) const
     const QString folder = GetParentPath(m_file);
     if (!IsFolder(folder))
         return Explain({.message = {}, .code = ENOENT});
+    if (IsDiskAway(folder))
+        return Str(111003, "“%1” lies on a drive that isn't connected.").arg(ToDisplayName(folder));
     if (!IsFolderWritable(folder))
         return Explain({.message = {}, .code = EACCES});
     const std::optional<DiskSpace> space = GetDiskSpace(folder);

@@ -226,7 +226,7 @@ void CExportDlg::accept()
         return;
     }
     for (const CExportSettings& wanted : m_chosen)
-        if (!wanted.isBesidePicture && !AwaitDisk(this, windowTitle(), wanted.folder))
+        if (!wanted.isBesidePicture && !AwaitTarget(this, windowTitle(), wanted.folder))
             return;
     ExportPresets::RememberTicked(list);
     CMirellDialog::accept();

@@ -5,6 +5,7 @@
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
@@ -200,7 +201,9 @@ void CMoveCopyExtractFilesToDlg::accept()
         const QString& path = folder->GetPath();
         if (!orv::WaitForDisk(path, quit.GetStopToken()))
             return;
-        port.Post([=, this, isThere = orv::IsFolder(path) || (folder->IsArchive() && orv::FileExists(path))] {
+        const bool isThere = orv::IsFolder(path) || (folder->IsArchive() && orv::FileExists(path))
+            || orv::IsDiskAway(path); // the run says so
+        port.Post([=, this] {
             if (!isVisible() || folder != GetFolder())
                 return;
             if (isThere)

@@ -495,7 +495,8 @@ BackupReport CBackup::Run(const BackupProgress& progress)
     const QString base = m_info.backupPath;
     if (orv::IsBelowFolder(base, m_database.GetPath()))
         return fail(Str(280006, "A backup can't lie in the folder of the catalog."));
-    if (orv::StaysSilent(base))
+    m_report.lostDrive = orv::StaysSilent(base) || orv::IsDiskAway(base);
+    if (m_report.lostDrive)
         return fail(DescribeLostDrive(base));
     std::stop_source stop;
     if (!Tell(BackupStep::Prepare, 0))

@@ -35,7 +35,7 @@ struct BackupSize {
 
 struct BackupReport {
     bool isDone = false, wasCancelled = false;
-    bool lostDrive = false; // which has the unfinished backup still; the next one there removes it
+    bool lostDrive = false; // which may have an unfinished backup still; the next one there removes it
     QString failure;        // for the person
     QStringList notSaved;   // files, each with the reason
     int fileCount = 0;

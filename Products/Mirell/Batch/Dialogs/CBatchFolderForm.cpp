@@ -171,7 +171,7 @@ bool CheckBatchTarget(QWidget* owner, const BatchTarget& target)
         return true;
     if (target.folder.isEmpty())
         return refuse(Str(4062, "Choose a folder for the new files."));
-    if (!AwaitDisk(owner, owner->window()->windowTitle(), target.folder))
+    if (!AwaitTarget(owner, owner->window()->windowTitle(), target.folder))
         return false;
     if (!FileExists(target.folder)) {
         if (MirellMessageBox(owner,

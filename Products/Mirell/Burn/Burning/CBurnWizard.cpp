@@ -186,7 +186,7 @@ bool CBurnWizard::CheckTarget()
     if (!m_target.image.endsWith(u".iso"_s, Qt::CaseInsensitive))
         m_target.image += u".iso"_s;
     const QString folder = orv::GetParentPath(m_target.image);
-    if (!AwaitDisk(this, windowTitle(), folder))
+    if (!AwaitTarget(this, windowTitle(), folder))
         return false;
     if (folder.startsWith(u'/') && !orv::FileExists(folder)) { // as the one for documents, which is proposed
         if (MirellMessageBox(this,

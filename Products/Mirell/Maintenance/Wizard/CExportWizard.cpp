@@ -135,7 +135,7 @@ bool CExportWizard::CheckTarget()
         MirellMessageBox(this, Str(11497, "This folder doesn't exist. Choose another folder."));
         return false;
     }
-    if (!AwaitDisk(this, windowTitle(), m_chosen.folder))
+    if (!AwaitTarget(this, windowTitle(), m_chosen.folder))
         return false;
     if (const QString why = CheckExportTarget(m_chosen, m_database.GetPath()); !why.isEmpty()) {
         MirellMessageBox(this, why);

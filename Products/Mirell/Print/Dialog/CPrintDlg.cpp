@@ -439,7 +439,7 @@ bool CPrintDlg::WriteFiles()
         if (!path->isEmpty() && !path->startsWith(u'/'))
             *path = PathCombine(GetUsualFolder(), *path);
     }
-    if (!MatchExtension() || !AwaitDisk(this, windowTitle(), GetParentPath(m_session.setup.sheet.outputFile)))
+    if (!MatchExtension() || !AwaitTarget(this, windowTitle(), GetParentPath(m_session.setup.sheet.outputFile)))
         return false;
     SaveSettings();
     QStringList written;
