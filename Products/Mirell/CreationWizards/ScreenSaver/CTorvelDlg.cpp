@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -73,10 +74,19 @@ void CTorvelDlg::AddEarlierOnes()
 {
     m_runner.Run([this, port = m_port, data = m_browser.GetDataManager()](const std::stop_token& stop) {
         CDirRefTable earlier;
-        for (const SaverPicture& picture : ReadSaverPictures())
-            if (!stop.stop_requested() && FileExists(picture.path))
-                earlier.Add(data->GetEntryForPath(picture.path));
-        port.Post([this, earlier] {
+        std::vector<SaverPicture> away;
+        for (const SaverPicture& picture : ReadSaverPictures()) {
+            if (stop.stop_requested())
+                return;
+            const bool isThere = FileExists(picture.path);
+            if (!isThere && FileExists(GetParentPath(picture.path)) && !IsDiskAway(picture.path))
+                continue; // it was deleted
+            earlier.Add(data->GetEntryForPath(picture.path));
+            if (!isThere)
+                away.push_back(picture);
+        }
+        port.Post([this, earlier, away] {
+            m_away = away;
             m_pictures->Add(earlier);
             m_hasAll = true;
         });
@@ -117,9 +127,13 @@ void CTorvelDlg::Save(Then then)
         for (const DirEntryRefCountPtr& entry : pictures) {
             if (stop.stop_requested())
                 return;
-            saved.push_back({.path = entry->GetPath(),
-                .header = ExpandFieldPlaceholders(settings.look.header.GetShownText(), *entry),
-                .footer = ExpandFieldPlaceholders(settings.look.footer.GetShownText(), *entry)});
+            if (const auto known = std::ranges::find(m_away, entry->GetPath(), &SaverPicture::path);
+                known != m_away.end())
+                saved.push_back(*known);
+            else
+                saved.push_back({.path = entry->GetPath(),
+                    .header = ExpandFieldPlaceholders(settings.look.header.GetShownText(), *entry),
+                    .footer = ExpandFieldPlaceholders(settings.look.footer.GetShownText(), *entry)});
         }
         QString problem;
         if (!WriteSaverPictures(saved))

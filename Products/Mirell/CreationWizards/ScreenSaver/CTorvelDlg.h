@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
+#include "Products/Mirell/SlideShow/SaverPictures.h"
 
 class CTorvelFileList;
 class IBrowser;
@@ -29,7 +30,8 @@ private:
     CTorvelFileList* m_pictures;
     QCheckBox* m_isCurrent;
     QPushButton* m_done;
-    bool m_hasAll = false; // those of last time too
+    bool m_hasAll = false;            // those of last time too
+    std::vector<SaverPicture> m_away; // of these, on drives that aren't connected: with the texts that they had
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last: the work ends first
 };

@@ -3,6 +3,7 @@
 #include "Products/Mirell/CreationWizards/Pdf/BuildPdf.h"
 #include "Products/Mirell/CreationWizards/Presentation/CPowerPoint.h"
 #include "Products/Mirell/CreationWizards/Presentation/CXmlPart.h"
+#include "Products/Mirell/CreationWizards/ScreenSaver/CTorvelDlg.h"
 #include "Products/Mirell/CreationWizards/Swf/FlashSlideShow.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
@@ -51,6 +52,18 @@ TEST_F(Creation, ListHoldsEachPictureOnce)
     list.Add(Entries({u"Holidays"_s, u"green.jpg"_s, u"blue.jpg"_s}));
     ASSERT_EQ(list.GetEntries().GetCount(), 3);
     EXPECT_EQ(list.GetEntries()[2]->GetName(), u"blue.jpg"_s);
+}
+
+TEST_F(Creation, TheScreenSaverKeepsPicturesWhoseDriveIsAway)
+{
+    const SaverPicture here{m_pictures.Path(u"red.jpg"_s)}, away{u"/media/away/a.jpg"_s, u"The ascent"_s};
+    ASSERT_TRUE(WriteSaverPictures({here, away, {m_pictures.Path(u"deleted.jpg"_s)}}));
+    CTorvelDlg dialog(m_window);
+    const auto* const list = dialog.findChild<CTorvelFileList*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->GetEntries().GetCount() == 2; }));
+    dialog.accept();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return dialog.result() == QDialog::Accepted; }));
+    EXPECT_EQ(ReadSaverPictures(), (std::vector{here, away}));
 }
 
 TEST_F(Creation, PdfIsWholeOrNotThere)
