@@ -326,11 +326,10 @@ CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
     const auto info = orv::GetFileInfo(entry->GetPath());
     const bool isLost = !info && info.error().code == ENOENT; // all that is left is what the catalog knows
     Step step = ConfirmReadOnly(*entry);
-    if (step == Step::Done) {
-        KeepWorkOnLost(entry);
-        if (!isLost)
-            step = Discard(entry);
-    }
+    if (step == Step::Done)
+        step = Try([&] { return KeepWorkOnLost(entry); });
+    if (step == Step::Done && !isLost)
+        step = Discard(entry);
     if (step == Step::Skipped)
         for (const RelatedFile& file : related)
             m_related[file.entry] = step;

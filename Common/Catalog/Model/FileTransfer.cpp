@@ -291,6 +291,9 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         children.RemoveAll();
         if (QString error; !entry->EnumerateChildren(children, {}, &error))
             return tl::unexpected(orv::Error{error.toStdString()});
+        if (moves && !IsContained(*entry))
+            if (auto kept = KeepWorkOnLost(entry); !kept) // while their sidecars are still here
+                return kept;
         return orv::CreateFolders(target);
     });
     if (step != Step::Done)
@@ -311,8 +314,6 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         }
         m_request.m_created.Add(folder);
     }
-    if (moves && !IsContained(*entry))
-        KeepWorkOnLost(entry); // while their sidecars are still here
     m_context.count += children.GetCount();
     bool hasLeft = false, hasStayed = false;
     for (Waiting waiting = PutInOrder(children); const DirEntryRefCountPtr child = TakeNext(waiting, target);) {

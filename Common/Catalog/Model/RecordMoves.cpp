@@ -26,6 +26,7 @@
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
 #include <QRegularExpression>
@@ -778,24 +779,27 @@ void SetApartFromLost(const DirEntryRefCountPtr& place)
         FollowPicture(place->GetPath(), itsOriginal);
 }
 
-void KeepWorkOnLost(const DirEntryRefCountPtr& entry)
+orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
 {
     CDataManager& dataManager = *entry->GetDataManager();
     const CDatabaseAccess* const database = entry->IsLink() ? nullptr : dataManager.GetDatabase();
     if (!database || !(entry->IsFolder() || IsLost(*entry)))
-        return;
+        return {};
     using namespace AssetField;
     constexpr Mask fields = NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD;
+    const auto refused
+        = orv::Failure(orv::Str(215016, "The ratings and keywords of pictures that another").toStdString());
     CollectionClass<CDBAssetRec> records;
     if (const int64_t folderID = entry->IsFolder() ? entry->GetCatalogFolderID(false) : 0) {
         CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID}, .resultFields = fields};
         below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
         if (database->Insist(Request::GetAssetList, below, records) != Done)
-            return;
+            return refused;
     } else if (const int64_t assetID = entry->GetAssetID(LoadMode::Catalog)) {
         CDBAssetRec own;
-        if (database->Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), own) != Done)
-            return;
+        if (const CatalogResult read = database->Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), own);
+            read != Done)
+            return read == NotFound ? orv::Result<>() : refused;
         records.Add(assetID, std::move(own));
     }
     for (const CDBAssetRec& record : records) {
@@ -804,10 +808,15 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& entry)
             continue;
         const bool losesSidecar
             = !ReadSidecar(file->GetPath()).isEmpty(); // others left it, and it goes with the folder
-        CDBAssetRec waiting;
-        if (!(HoldsWork(record) || record.FACEEBDPD == TriState::Yes || losesSidecar)
-            || database->Insist(Request::GetAssetInfo, record.ASSET_ID, FOLDER_ID, CDBIDVector(), waiting) != Done)
+        if (!HoldsWork(record) && record.FACEEBDPD != TriState::Yes && !losesSidecar)
             continue;
+        CDBAssetRec waiting;
+        const CatalogResult read
+            = database->Insist(Request::GetAssetInfo, record.ASSET_ID, FOLDER_ID, CDBIDVector(), waiting);
+        if (read == NotFound) // another program has joined it with that of a copy
+            continue;
+        if (read != Done)
+            return refused;
         waiting.FOLDER_ID = dataManager.GetEntryForPlace(record.FolderRootID, {})->GetCatalogFolderID(true);
         waiting.NAME = GetWaitingName(GetFileName(record), record.ASSET_ID);
         waiting.ISREMOTE = TriState::Yes;
@@ -818,9 +827,10 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& entry)
         }
         waiting.FILE_TP_ID = file->GetFileTypeID();
         if (database->Insist(Request::MoveAsset, waiting) != Done)
-            qWarning("what was said about a picture that others took away goes with its old folder");
+            return refused;
         file->ForgetRecord();
     }
+    return {};
 }
 
 bool SetApartBeforeScan(const CDirRefTable& files)

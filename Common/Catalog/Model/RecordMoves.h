@@ -6,6 +6,7 @@
 // to "4". Records that nobody takes stay as orphans. Never on the window's thread.
 #pragma once
 
+#include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 #include <set>
@@ -70,8 +71,8 @@ void SetApartFromLost(const DirEntryRefCountPtr& place);
 
 // We are about to delete a folder, or what the catalog knows of a lost picture: what was said about pictures that
 // others took away waits for them at the top of the drive. Others may have deleted them: so nothing finds or counts
-// these records, but the check for missing files.
-void KeepWorkOnLost(const DirEntryRefCountPtr& entry);
+// these records, but the check for missing files. When the catalog refuses that, the entry has to stay.
+orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.

@@ -160,7 +160,11 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
                 QStringLiteral("Forget a file"), [this, first, data = GetDataManager(), port = Port()](auto&) {
                     if (first->Exists(true)) // it has come back meanwhile
                         return;
-                    KeepWorkOnLost(first); // others may only have moved it
+                    if (!KeepWorkOnLost(first)) { // others may only have moved it
+                        port.Post(
+                            [this] { MirellMessageBox(this, Str(124005, "The catalog didn't take the change.")); });
+                        return;
+                    }
                     data->RemoveEntry(first, true);
                     port.Post([this, first] {
                         BroadcastFileChanges({.deleted = CDirRefTable({first})}, m_fileList->GetChoice());

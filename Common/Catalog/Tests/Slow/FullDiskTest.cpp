@@ -167,6 +167,40 @@ TEST_F(FullDiskTest, ACopyHasWhatWasSaidOrThePersonHearsOfIt)
     EXPECT_TRUE(copy("a.jpg", FileOpAnswer::Continue));
 }
 
+TEST_F(FullDiskTest, WhatWasSaidAboutPicturesThatOthersMovedDoesntGoWithTheirOldFolder)
+{
+    constexpr int count = 150; // the tables have room for some more
+    for (int i = 0; i < count; ++i) {
+        const std::string name = "below/" + std::to_string(i) + ".jpg";
+        WritePicture(name, 10 + i);
+        ASSERT_TRUE(Entry(name)->SetRating(3));
+    }
+    const QTemporaryDir drive(u"/dev/shm/orv-XXXXXX"_s);
+    for (const FileOpKind kind : {FileOpKind::Delete, FileOpKind::Move}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        Scan();
+        fs::rename(Pictures("below"), Pictures("new"));
+        fs::create_directory(Pictures("below"));
+        Fill(0);
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry("below"));
+        request.targetFolder = data->GetEntryForPath(drive.path());
+        request.decide = [&](const FileOpContext& context) {
+            if (context.state != FileOpContext::State::Failed)
+                return FileOpAnswer::Continue;
+            EXPECT_TRUE(fs::exists(Pictures("below")));
+            fs::remove(filler);
+            return FileOpAnswer::Retry;
+        };
+        ASSERT_EQ(request.Run(), FileOpResult::Done);
+        EXPECT_FALSE(fs::exists(Pictures("below")));
+        fs::remove(filler);
+        fs::rename(Pictures("new"), Pictures("below"));
+        Scan();
+        EXPECT_EQ(Find({.ratings = {3}}).size(), count);
+    }
+}
+
 // People free the disk that way.
 TEST_F(FullDiskTest, WhatIsPrivateCanLeaveAFullDisk)
 {
