@@ -98,6 +98,7 @@ private:
     Step BringWorkBack(const DirEntryRefCountPtr& secret, const DirEntryRefCountPtr& copy);
     [[nodiscard]] static bool IsNeededWithout(const CDirRefTable& leaving, const QString& related);
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
+    FileOpResult TakeSkippedBack(const Gathered& gathered);
     static bool DeleteEmptyTree(const QString& folder);
     static void KeepOccupiedFolders(CDirRefTable& leaving); // with what others have put there, or has been skipped
     FileOpResult RemoveFromContainers(const CDirRefTable& entries);

@@ -416,7 +416,7 @@ FileOpResult CFileOpEngine::PutIntoContainer()
             (gathered.replaced.contains(child->GetName()) ? m_request.m_replaced : m_request.m_created).Add(child);
     for (Gathered::File& file : gathered.shared)
         file.target = content->GetChildPath(*folder, file.name);
-    const FileOpResult left = moves ? LeaveAfterMove(tops, gathered) : FileOpResult::Done;
+    const FileOpResult left = moves ? LeaveAfterMove(tops, gathered) : TakeSkippedBack(gathered);
     return result == FileOpResult::Done ? left : result;
 }
 
@@ -490,6 +490,25 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
     contained.AppendTable(twice);
     const FileOpResult left = RemoveFromContainers(contained);
     return result == FileOpResult::Done ? left : result;
+}
+
+// Copies that nobody wants without what was said about their pictures. One that has replaced another file stays.
+FileOpResult CFileOpEngine::TakeSkippedBack(const Gathered& gathered)
+{
+    CDirRefTable skipped;
+    for (const Gathered::File& file : gathered.files) {
+        const auto fate = m_related.find(file.entry);
+        if (fate == m_related.end() || fate->second != Step::Skipped || gathered.replaced.contains(file.name))
+            continue;
+        skipped.Add(m_pDataManager->GetEntryForPath(file.target));
+        m_request.m_processed.RemoveEntries(CDirRefTable({file.entry}));
+        for (const RelatedFile& related : FindRelatedFiles(*file.entry)) // they come after it
+            if (!related.isShared)
+                m_related[related.entry] = Step::Skipped;
+    }
+    m_context.canCancel = false;
+    m_request.m_created.RemoveEntries(skipped);
+    return RemoveFromContainers(skipped);
 }
 
 // Folders in which something has stayed stay, too.

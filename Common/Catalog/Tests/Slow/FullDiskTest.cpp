@@ -201,6 +201,34 @@ TEST_F(FullDiskTest, WhatWasSaidAboutPicturesThatOthersMovedDoesntGoWithTheirOld
     }
 }
 
+TEST_F(FullDiskTest, WhoDoesntWantACopyWithoutItsStarsHasNoneInTheArchive)
+{
+    orv::CArchives::Start();
+    WritePicture("b.jpg");
+    std::ofstream(Pictures("a.jpg.xmp")) << "<x:xmpmeta/>";
+    for (const auto& [answer, copies] : {std::pair(FileOpAnswer::Skip, std::set<std::string>{"b.jpg"}),
+             {FileOpAnswer::Cancel, {}}, {FileOpAnswer::Continue, {"a.jpg", "a.jpg.xmp", "b.jpg"}}}) {
+        ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+        Fill(0);
+        CFileOpRequest request(FileOpKind::Copy);
+        request.AddEntries(CDirRefTable({Entry("a.jpg"), Entry("b.jpg")}));
+        request.targetFolder = Entry("x.zip");
+        request.decide = [wanted = answer](const FileOpContext& context) {
+            return context.state == FileOpContext::State::LacksWords ? wanted : FileOpAnswer::Continue;
+        };
+        EXPECT_EQ(request.Run(), answer == FileOpAnswer::Cancel ? FileOpResult::Cancelled : FileOpResult::Done);
+        std::set<std::string> found;
+        CDirRefTable children;
+        Entry("x.zip")->EnumerateChildren(children);
+        for (const DirEntryRefCountPtr& child : children)
+            found.insert(orv::ToFileBytes(child->GetName()));
+        EXPECT_EQ(found, copies);
+        fs::remove(filler);
+        fs::remove(Pictures("x.zip"));
+    }
+    ExpectAll();
+}
+
 // People free the disk that way.
 TEST_F(FullDiskTest, WhatIsPrivateCanLeaveAFullDisk)
 {
