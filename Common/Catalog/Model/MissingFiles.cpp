@@ -48,8 +48,9 @@ std::optional<std::vector<Missing>> ReadMissing(
     std::vector<CDBFolderRootRec> roots;
     int32_t total = 0;
     size_t passed = 0;
-    if (!database.Do(Request::GetLocalFolderRootRecs, roots)
-        || !database.Do(Request::GetAssetCount, CDBSearchCriteria{.masks = QStringLiteral("")}, total))
+    if (database.Insist(Request::GetLocalFolderRootRecs, roots) != CatalogResult::Done
+        || database.Insist(Request::GetAssetCount, CDBSearchCriteria{.masks = QStringLiteral("")}, total)
+            != CatalogResult::Done)
         return {};
     const std::map<int64_t, QString> mounted = FindMountedRoots(roots);
     CDBIDVector rootIDs;
@@ -200,10 +201,11 @@ private:
             for (int i = first; i < std::min(first + atOnce, files.GetCount()); ++i)
                 some.Add(files[i]);
             const CScanPause::CStep step{std::stop_token()};
-            const CDirRefTable adopted = AdoptRecords(some);
+            CDirRefTable refused;
+            const CDirRefTable adopted = AdoptRecords(some, {}, &refused);
             m_count += adopted.GetCount();
             some.RemoveEntries(adopted);
-            if (!ShareRecords(adopted, some))
+            if (!refused.IsEmpty() || !ShareRecords(adopted, some))
                 return false;
         }
         return true;

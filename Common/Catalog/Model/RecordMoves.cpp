@@ -41,6 +41,7 @@
 
 using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
+using Restored = TrashNotes::Restored;
 using enum CatalogResult;
 
 namespace {
@@ -372,7 +373,8 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
     });
 }
 
-bool AdoptRecord(const DirEntryRefCountPtr& file)
+// Refused: one of them is its own, and the catalog doesn't let go of the old place.
+Restored AdoptRecord(const DirEntryRefCountPtr& file)
 {
     static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
     const std::lock_guard lock(s_lock);
@@ -380,13 +382,13 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     const CDBAssetRec facts = GetFacts(*file);
     std::vector<std::vector<CDBAssetRec>> alike;
     if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
-        return false;
+        return Restored::Nothing;
     const auto isItsOwn = [&, folderID = file->GetFolderID(false)](const CDBAssetRec& record) {
         return record.FOLDER_ID == folderID && record.NAME == facts.NAME && HasSameContents(record, facts)
             && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED);
     };
     if (std::ranges::any_of(alike[0], isItsOwn)) // from another thread, since this one looked
-        return false;
+        return Restored::Nothing;
     const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
     const bool isKnown = hasRecord || FindRenamed(file->GetPath()) != 0;
     const auto isInterim = [&](const CDBAssetRec& record) { // an editor has written it beside the picture
@@ -404,6 +406,7 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
+    bool isRefused = false;
     for (const CDBAssetRec& record : alike[0]) {
         const DirEntryRefCountPtr old = GetEntry(dataManager, record);
         // The path is the same, but the disk isn't: it was mounted where the folder had been, with copies of its files.
@@ -421,12 +424,13 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded && IsNewVersion(*old, record, facts.NAME)) { // both have what was said
             if (!hasRecord)
-                return CopyRecordTo(file, record.ASSET_ID);
+                return CopyRecordTo(file, record.ASSET_ID) ? Restored::Done : Restored::Nothing;
             continue;
         }
         QString itsOriginal;
-        if ((isCovered || isSucceeded || IsLost(*old)) && MakeRoomAt(*file, itsOriginal, record.ASSET_ID)
-            && MoveRecord(record.ASSET_ID, *file)) { // somebody may just be writing into it
+        if (!isCovered && !isSucceeded && !IsLost(*old))
+            continue;
+        if (MakeRoomAt(*file, itsOriginal, record.ASSET_ID) && MoveRecord(record.ASSET_ID, *file)) {
             if (!itsOriginal.isEmpty())
                 FollowPicture(file->GetPath(), itsOriginal);
             if (!isCovered) {
@@ -442,10 +446,17 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
                 = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
             if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
                 DistrustSidecar(file, record.ASSET_ID, oldPath);
-            return true;
+            return Restored::Done;
         }
+        CDBAssetRec now; // somebody may just be writing into it, or have joined it with another one
+        isRefused = isRefused
+            || dataManager.GetDatabase()->Insist(
+                   Request::GetAssetInfo, record.ASSET_ID, AssetField::NAME, CDBIDVector(), now)
+                != NotFound;
     }
-    return !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]);
+    return isRefused                                              ? Restored::Refused
+        : !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]) ? Restored::Done
+                                                                  : Restored::Nothing;
 }
 
 // It has its record, but not all that belongs to that.
@@ -457,18 +468,18 @@ bool IsHalfRestored(const IDirEntry& file)
         && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
 }
 
-TrashNotes::Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
+Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
 {
     if (!TrashNotes::AreKeptFor(*file))
-        return TrashNotes::Restored::Nothing;
+        return Restored::Nothing;
     // Two windows may show its folder, and the indexer may read it.
     const CAdditionLock turn(*file->GetDataManager()->GetDatabase());
     if (!TrashNotes::AreKeptFor(*file))
-        return TrashNotes::Restored::Done; // by another thread or program meanwhile
+        return Restored::Done; // by another thread or program meanwhile
     if (file->GetAssetID(LoadMode::CatalogAgain) != 0 && !IsHalfRestored(*file)) {
         QString itsOriginal; // it came back over the picture that had replaced it
         if (!MakeRoomAt(*file, itsOriginal))
-            return TrashNotes::Restored::Refused;
+            return Restored::Refused;
         if (!itsOriginal.isEmpty())
             FollowPicture(file->GetPath(), itsOriginal);
     }
@@ -741,14 +752,13 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
             = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
         if (file->IsFolder())
             continue;
-        const TrashNotes::Restored restored = RestoreFromTrash(file);
-        if (restored == TrashNotes::Restored::Refused) {
-            if (pRefused)
-                pRefused->Add(file);
-        } else if (restored == TrashNotes::Restored::Done || (hasOthers && AdoptRecord(file))
-            || TakeFromRenamed(file)) {
+        Restored restored = RestoreFromTrash(file);
+        if (restored == Restored::Nothing && hasOthers)
+            restored = AdoptRecord(file);
+        if (restored == Restored::Done || (restored == Restored::Nothing && TakeFromRenamed(file)))
             adopted.Add(file);
-        }
+        else if (restored == Restored::Refused && pRefused)
+            pRefused->Add(file);
     }
     if (const auto faceWork = adopted.IsEmpty() ? nullptr : dataManager.GetFaceWork())
         faceWork->OnFilesChanged({}, adopted);

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/KnownFolders.h"
@@ -227,6 +228,21 @@ TEST_F(FullDiskTest, WhoDoesntWantACopyWithoutItsStarsHasNoneInTheArchive)
         fs::remove(Pictures("x.zip"));
     }
     ExpectAll();
+}
+
+TEST_F(FullDiskTest, AMovedPictureThatTheCatalogCantFollowIsNoMissingOne)
+{
+    const auto go = [](double) { return true; };
+    const QByteArray oldHome = qgetenv("HOME");
+    qputenv("HOME", home.path().toUtf8()); // it is looked for there
+    fs::create_directories(Pictures("new/folder"));
+    fs::rename(Pictures("a.jpg"), Pictures("new/folder/a.jpg"));
+    Fill(0);
+    EXPECT_EQ(FollowMovedFiles(*data, go), std::nullopt);
+    fs::remove(filler);
+    EXPECT_EQ(FollowMovedFiles(*data, go), 1);
+    qputenv("HOME", oldHome);
+    ExpectAll(4, "new/folder/a.jpg");
 }
 
 // People free the disk that way.

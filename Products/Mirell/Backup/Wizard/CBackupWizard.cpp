@@ -437,6 +437,8 @@ void CBackupWizard::AddWorkPage()
             [&host](BackupStep step, double part) { return host.OnProgress(static_cast<int>(step), part); });
         if (m_report.isDone)
             RememberBackup(m_database.GetPath(), m_report.unit.backupPath);
+        if (m_report.isDone && !(info.rootFlags & BackupFlag::OnlyCatalog) && !*m_knowsMoved)
+            m_report.notSaved.prepend(Str(280099, "Files that another program has moved or renamed"));
     });
 }
 
