@@ -32,13 +32,18 @@ CatalogResult MovePictures(const CDatabaseAccess& copy, const std::vector<DiscPl
             return result;
         if (!moved.insert(assetID).second) {
             bool lacksFace = false;
-            static_cast<void>(copy.Ask(Request::CopyAsset, assetID, folderID, path.mid(name), true, record, lacksFace));
+            if (const CatalogResult result
+                = copy.Ask(Request::CopyAsset, assetID, folderID, path.mid(name), true, record, lacksFace);
+                result != Done && result != NotFound)
+                return result;
             continue;
         }
         const CatalogResult found = copy.Ask(
             Request::GetAssetInfo, assetID, AssetField::FOLDER_ID | AssetField::FILE_TP_ID, CDBIDVector(), record);
-        if (found != Done)
+        if (found == NotFound)
             continue; // nothing was known of it
+        if (found != Done)
+            return found;
         record.FOLDER_ID = folderID;
         record.NAME = path.mid(name);
         record.ChangedFields = 0;

@@ -162,29 +162,32 @@ bool IsSameFile(const CDBAssetRec& one, const CDBAssetRec& other)
         && std::abs(static_cast<int64_t>(one.FTMODIFIED) - static_cast<int64_t>(other.FTMODIFIED)) < TwoSeconds;
 }
 
-// What was said here stays; where nothing was, the disc's catalog is heard.
-void CompleteFrom(CDataManager& data, const QString& guest, const QString& disc)
+// What was said here stays; where nothing was, the disc's catalog is heard. False when ours doesn't take all of it.
+bool CompleteFrom(CDataManager& data, const QString& guest, const QString& disc)
 {
     constexpr AssetField::Mask facts = AssetField::SIZE | AssetField::FTMODIFIED;
     CDatabaseAccess& database = *data.GetDatabase();
+    bool isWhole = true;
     for (const DirEntryRefCountPtr& file : ListKnownFiles(data, guest)) {
         const DirEntryRefCountPtr own
             = data.GetEntryForPath(CDiscFiles::GetPath(disc) + file->GetPath().mid(CDiscFiles::GetPath(guest).size()));
         const int64_t ownID = own->GetAssetID(LoadMode::Catalog), guestID = file->GetAssetID(LoadMode::Loaded);
         CDBAssetRec here, there;
         if (ownID == 0) {
-            MoveRecord(guestID, *own);
+            isWhole = MoveRecord(guestID, *own) && isWhole;
             continue;
         }
-        if (!database.Do(Request::GetAssetInfo, ownID, facts, CDBIDVector(), here)
-            || !database.Do(Request::GetAssetInfo, guestID, facts, CDBIDVector(), there) || !IsSameFile(here, there))
+        const auto read = [&](int64_t id, CDBAssetRec& record) {
+            return database.Insist(Request::GetAssetInfo, id, facts, CDBIDVector(), record) == CatalogResult::Done;
+        };
+        const bool isRead = read(ownID, here) && read(guestID, there);
+        if (isRead && !IsSameFile(here, there))
             continue;
         there = {.FTMODIFIED = here.FTMODIFIED, .ChangedFields = AssetField::FTMODIFIED};
-        CDBIDVector changed;
-        changed.Add(guestID);
-        if (!database.ChangeAssets(changed, there) || !database.Do(Request::CompleteAsset, ownID, guestID))
-            qWarning("something that a disc's catalog says of a picture is missing");
+        isWhole = isRead && database.ChangeAssets({guestID}, there)
+            && database.Insist(Request::CompleteAsset, ownID, guestID) == CatalogResult::Done && isWhole;
     }
+    return isWhole;
 }
 
 QString Explain(CatalogResult result)
@@ -199,7 +202,7 @@ QString Explain(CatalogResult result)
     case TableDamaged:
         return Str(6168, "This folder doesn't contain a complete catalog.");
     default:
-        return Str(227706, "The catalog on the disc couldn't be read to its end.");
+        return Str(227706, "Not all that the disc's catalog says could be taken");
     }
 }
 
@@ -243,8 +246,8 @@ CatalogResult ImportCatalog(CDataManager& data, const QString& name, const QStri
             result = CatalogResult::SystemError;
         else
             result = MergeCatalog(data, CDiscFiles::Get().Find(guest)->FOLD_RT_ID, source, progress, quit);
-        if (result == CatalogResult::Done)
-            CompleteFrom(data, guest, name);
+        if (result == CatalogResult::Done && !CompleteFrom(data, guest, name))
+            result = CatalogResult::SystemError;
         RemoveGuest(data, guest);
     }
     return result;

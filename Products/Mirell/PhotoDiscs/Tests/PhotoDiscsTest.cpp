@@ -2,10 +2,16 @@
 
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Products/Mirell/PhotoDiscs/Engine/DiscCatalog.h"
+
+#include <QScopeGuard>
+
+#include <fstream>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -197,6 +203,56 @@ TEST_F(PhotoDiscsTest, ACatalogTravelsWithItsDisc)
     ASSERT_TRUE(StorePhotoDisc(*data, u"Rome 2"_s, {.label = u"Rome 2"_s, .discId = u"import 1 Rome 2"_s}));
     RemoveInterruptedImports(*data);
     EXPECT_EQ(List().size(), 4U);
+}
+
+TEST_F(PhotoDiscsTest, WhatDoesntFitOnTheDiskIsMissedAloud)
+{
+    const std::string disk = home.path().toStdString(), filler = disk + "/filler";
+    if (std::system(("mount -t tmpfs -o size=16m none '" + disk + "' 2>/dev/null").c_str()) != 0)
+        GTEST_SKIP() << "this user may not mount";
+    const auto unmount = qScopeGuard([&] {
+        Close();
+        static_cast<void>(std::system(("umount -l '" + disk + "'").c_str()));
+    });
+    const auto fill = [&](size_t freePages) {
+        constexpr size_t pageSize = 4096;
+        std::filesystem::remove(filler);
+        std::ofstream(filler) << std::string(std::filesystem::space(disk).available - freePages * pageSize, 'x');
+    };
+    std::filesystem::create_directories(Pictures(""));
+    WritePicture("a.jpg");
+    Open();
+    CatalogTest::Scan();
+    CDBIDVector keywords;
+    for (int i = 0; i < 300; ++i)
+        keywords.Add(ObtainKeyword(*data, u"keyword %1"_s.arg(i)));
+    ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords(keywords, CDirRefTable({Entry("a.jpg")})));
+    const int64_t id = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    const QString whole = home.path() + u"/whole"_s, half = home.path() + u"/half"_s;
+    ASSERT_TRUE(orv::CreateFolders(whole) && orv::CreateFolders(half));
+    const std::vector<DiscPlace> places{{id, u"a.jpg"_s}, {id, u"again.jpg"_s}, {id, u"third.jpg"_s}};
+    EXPECT_EQ(MakeDiscCatalog(*data, places, u"Trip"_s, whole, [](int) { return true; }), CatalogResult::Done);
+    const auto fillForSecond = [&](int percent) {
+        if (percent > 50 && percent < 60)
+            fill(0);
+        else
+            std::filesystem::remove(filler);
+        return true;
+    };
+    EXPECT_NE(MakeDiscCatalog(*data, places, u"Trip"_s, half, fillForSecond), CatalogResult::Done);
+
+    EXPECT_EQ(Scan().failure.toStdString(), "");
+    bool isTaken = false;
+    for (size_t freePages = 0; !isTaken && !HasFailure(); freePages = 2 * freePages + 1) { // it takes more each time
+        const auto fillWhenRead = [&](int done, int total) {
+            if (done == total)
+                fill(freePages);
+        };
+        isTaken = ImportPhotoDisc(*data, u"Rome"_s, {whole}, fillWhenRead, {}).failure.isEmpty();
+        EXPECT_FALSE(isTaken && freePages == 0);
+        std::filesystem::remove(filler);
+    }
+    EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({OnDisc(u"a.jpg"_s)})).size(), 300);
 }
 
 } // namespace
