@@ -189,14 +189,8 @@ void CMirellVisualStyle::drawPrimitive(
             Look::Box(*painter, option->rect, {}, Look::Accent());
         return;
     case PE_PanelMenu:
-        painter->fillRect(option->rect, ThemeColor("ToolBar/Menu/Background"));
-        painter->setPen(ThemeColor("ToolBar/Menu/Border"));
-        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
-        return;
     case PE_PanelTipLabel:
-        painter->fillRect(option->rect, ThemeColor("ToolBar/Menu/Background"));
-        painter->setPen(ThemeColor("ToolBar/Menu/Border"));
-        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        Look::Box(*painter, option->rect, ThemeColor("ToolBar/Menu/Background"), ThemeColor("ToolBar/Menu/Border"), 0);
         return;
     case PE_IndicatorHeaderArrow: // Qt calls the rising order "down"
         if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option))

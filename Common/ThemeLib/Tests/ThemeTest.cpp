@@ -13,6 +13,7 @@
 #include <QFile>
 #include <QHeaderView>
 #include <QMenuBar>
+#include <QPainter>
 #include <QScopeGuard>
 #include <QScreen>
 #include <QSpinBox>
@@ -187,6 +188,25 @@ TEST(VisualStyle, ATreeHasOneRingAroundTheWholeRow)
     };
     EXPECT_EQ(ringLength(chosen), 0);
     EXPECT_GT(ringLength(current), tree.header()->length() - 12); // but for its round corners
+}
+
+TEST(VisualStyle, TheLineAroundAMenuIsItsEdgeOnFineScreens)
+{
+    QImage seen(40, 20, QImage::Format_RGB32);
+    seen.setDevicePixelRatio(2);
+    QStyleOption option;
+    option.rect = {0, 0, 20, 10};
+    QPainter painter(&seen);
+    CMirellVisualStyle().drawPrimitive(QStyle::PE_PanelMenu, &option, &painter, nullptr);
+    painter.end();
+    const QColor line = ThemeColor("ToolBar/Menu/Border"), ground = ThemeColor("ToolBar/Menu/Background");
+    for (const int fromEdge : {0, 1, 2}) {
+        const QColor wanted = fromEdge < 2 ? line : ground;
+        EXPECT_EQ(seen.pixelColor(fromEdge, 10), wanted) << fromEdge;
+        EXPECT_EQ(seen.pixelColor(39 - fromEdge, 10), wanted) << fromEdge;
+        EXPECT_EQ(seen.pixelColor(20, fromEdge), wanted) << fromEdge;
+        EXPECT_EQ(seen.pixelColor(20, 19 - fromEdge), wanted) << fromEdge;
+    }
 }
 
 TEST(VisualStyle, ASlowClickLeavesTheListOfAComboBoxOpen)

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
 #include "Products/Mirell/Chrome/CommandInfo.h"
@@ -141,6 +142,5 @@ void CMirellDockingControlBar::paintEvent(QPaintEvent* /*event*/)
     if (!isFloating())
         return;
     QPainter painter(this);
-    painter.setPen(palette().color(QPalette::Mid));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    Look::Box(painter, rect(), {}, palette().color(QPalette::Mid), 0);
 }

@@ -273,9 +273,7 @@ void CMediaModeListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row,
         Look::Box(painter, badge, accent, {}, 9);
         TintedIcon(QStringLiteral("check-lg"), Look::OnAccent()).paint(&painter, badge.adjusted(3, 3, -3, -3));
     } else if (state.hot || state.focused) {
-        painter.setPen(state.focused ? Look::Accent() : Look::Track());
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(place.adjusted(0, 0, -1, -1));
+        Look::Box(painter, place, {}, state.focused ? Look::Accent() : Look::Track(), 0);
     }
 }
 

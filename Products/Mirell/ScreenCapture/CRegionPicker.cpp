@@ -47,8 +47,7 @@ void CRegionPicker::paintEvent(QPaintEvent* /*event*/)
     painter.fillPath(shade, QColor(0, 0, 0, 110));
     if (frame.isEmpty())
         return;
-    painter.setPen(QPen(Look::Accent(), 1));
-    painter.drawRect(frame.adjusted(0, 0, -1, -1));
+    Look::Box(painter, frame, {}, Look::Accent(), 0);
     const double scale = double(m_desktop.width()) / width();
     painter.setPen(Qt::white);
     painter.drawText(frame.bottomLeft() + QPoint(0, 18),

@@ -90,7 +90,5 @@ void CMobileSyncAlert::timerEvent(QTimerEvent* event)
 void CMobileSyncAlert::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), Look::Pane());
-    painter.setPen(Look::Line());
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    Look::Box(painter, rect(), Look::Pane(), Look::Line(), 0);
 }

@@ -188,9 +188,7 @@ private:
         painter.setPen(Qt::NoPen);
         painter.setBrush(m_after);
         painter.drawPolygon(QPolygon({{0, height()}, {width(), 0}, {width(), height()}}));
-        painter.setPen(Look::Line());
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+        Look::Box(painter, rect(), {}, Look::Line(), 0);
     }
 
     std::optional<QPoint> m_pixel; // of the undeveloped picture

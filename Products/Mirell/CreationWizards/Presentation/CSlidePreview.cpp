@@ -107,6 +107,5 @@ void CSlidePreview::paintEvent(QPaintEvent* /*event*/)
     QPainter painter(this);
     painter.fillRect(rect(), Look::Canvas());
     painter.drawImage(0, 0, m_slide);
-    painter.setPen(Look::Line());
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    Look::Box(painter, rect(), {}, Look::Line(), 0);
 }
