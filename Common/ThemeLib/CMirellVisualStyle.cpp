@@ -406,3 +406,10 @@ QIcon CMirellVisualStyle::standardIcon(StandardPixmap icon, const QStyleOption* 
         return QProxyStyle::standardIcon(icon, option, widget);
     }
 }
+
+// A selected picture keeps its colours: its row tells that it is selected.
+QPixmap CMirellVisualStyle::generatedIconPixmap(
+    QIcon::Mode mode, const QPixmap& picture, const QStyleOption* option) const
+{
+    return mode == QIcon::Selected ? picture : QProxyStyle::generatedIconPixmap(mode, picture, option);
+}

@@ -209,6 +209,15 @@ TEST(VisualStyle, TheLineAroundAMenuIsItsEdgeOnFineScreens)
     }
 }
 
+TEST(VisualStyle, ASelectedPictureKeepsItsColours)
+{
+    QPixmap picture(8, 8);
+    picture.fill(Qt::white);
+    const QStyleOption option;
+    const QPixmap seen = CMirellVisualStyle().generatedIconPixmap(QIcon::Selected, picture, &option);
+    EXPECT_EQ(seen.toImage().pixelColor(4, 4), QColor(Qt::white));
+}
+
 TEST(VisualStyle, ASlowClickLeavesTheListOfAComboBoxOpen)
 {
     const int usual = QApplication::doubleClickInterval();
