@@ -8,12 +8,14 @@
 #include "Common/Utils/QtValues.h"
 
 #include <QAbstractItemView>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QFile>
 #include <QHeaderView>
 #include <QMenuBar>
 #include <QPainter>
+#include <QRadioButton>
 #include <QScopeGuard>
 #include <QScreen>
 #include <QSpinBox>
@@ -207,6 +209,19 @@ TEST(VisualStyle, TheLineAroundAMenuIsItsEdgeOnFineScreens)
         EXPECT_EQ(seen.pixelColor(20, fromEdge), wanted) << fromEdge;
         EXPECT_EQ(seen.pixelColor(20, 19 - fromEdge), wanted) << fromEdge;
     }
+}
+
+TEST(VisualStyle, AnEmptyBoxShowsWhetherItCanBeTicked)
+{
+    CMirellVisualStyle style;
+    const auto showsIt = [&](QAbstractButton&& box) {
+        box.setStyle(&style);
+        const QImage usual = box.grab().toImage();
+        box.setEnabled(false);
+        return box.grab().toImage() != usual;
+    };
+    EXPECT_TRUE(showsIt(QCheckBox()));
+    EXPECT_TRUE(showsIt(QRadioButton()));
 }
 
 TEST(VisualStyle, ASelectedPictureKeepsItsColours)
