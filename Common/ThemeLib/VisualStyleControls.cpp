@@ -241,12 +241,18 @@ void CMirellVisualStyle::drawControl(
             return;
         }
         break;
-    case CE_ComboBoxLabel: // painted by the base, in the palette's colours
-        if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
-            QStyleOptionComboBox own = *combo;
-            own.palette.setColor(QPalette::ButtonText,
-                ThemeColor(combo->state & State_Enabled ? "ComboBox/Text" : "ComboBox/TextDisabled"));
-            QProxyStyle::drawControl(element, &own, painter, widget);
+    case CE_ComboBoxLabel:
+        if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option); combo && !combo->editable) {
+            QRect text = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget).adjusted(1, 0, 0, 0);
+            const bool isEnabled = combo->state & State_Enabled;
+            if (!combo->currentIcon.isNull()) {
+                const QRect icon(text.topLeft(), QSize(combo->iconSize.width(), text.height()));
+                combo->currentIcon.paint(painter, icon, Qt::AlignCenter, isEnabled ? QIcon::Normal : QIcon::Disabled);
+                text.setLeft(icon.right() + 8);
+            }
+            painter->setPen(ThemeColor(isEnabled ? "ComboBox/Text" : "ComboBox/TextDisabled"));
+            painter->drawText(text, Qt::AlignVCenter, // of a long path, the end tells more than the middle
+                combo->fontMetrics.elidedText(combo->currentText, Qt::ElideMiddle, text.width()));
             return;
         }
         break;

@@ -165,6 +165,21 @@ TEST(VisualStyle, TheListOfANarrowComboBoxShowsItsLongestItem)
     EXPECT_GT(box.view()->viewport()->width(), box.fontMetrics().horizontalAdvance(box.itemText(1)));
 }
 
+TEST(VisualStyle, ANarrowComboBoxShowsHowALongPathEnds)
+{
+    CMirellVisualStyle style;
+    QComboBox box;
+    box.setStyle(&style);
+    box.setFixedWidth(160);
+    const auto look = [&](const QString& path) {
+        box.clear();
+        box.addItem(path);
+        return box.grab().toImage();
+    };
+    EXPECT_NE(look(QStringLiteral("/home/anna/Pictures/Exhibitions/2026/Colour")),
+        look(QStringLiteral("/home/anna/Pictures/Exhibitions/2026/Black")));
+}
+
 TEST(VisualStyle, ATreeHasOneRingAroundTheWholeRow)
 {
     CMirellVisualStyle style;
