@@ -77,6 +77,9 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     for (QRadioButton* place : {m_originals, m_beside})
         if (place)
             page.AddRow(std::exchange(label, {}), InOneLine({place}));
+    const int beforeFields = std::max(m_inFolder->sizeHint().width(), m_subfolder->sizeHint().width());
+    m_inFolder->setMinimumWidth(beforeFields);
+    m_subfolder->setMinimumWidth(beforeFields);
     page.AddRow({}, InOneLine({m_inFolder, m_folder, m_browse}));
     page.AddRow({}, InOneLine({m_subfolder, m_subfolderName}));
     if (rows & WithExisting) {
