@@ -219,8 +219,9 @@ int CMirellVisualStyle::pixelMetric(PixelMetric metric, const QStyleOption* opti
     case PM_DockWidgetSeparatorExtent:
         return 5;
     case PM_DefaultFrameWidth:
-        return qobject_cast<const QAbstractScrollArea*>(widget) && !widget->property(StyleMark::Framed).toBool() ? 0
-                                                                                                                 : 1;
+        if (!qobject_cast<const QAbstractScrollArea*>(widget))
+            return 1;
+        return widget->property(StyleMark::Framed).toBool() ? 2 : 0; // its round corners are inside the line
     case PM_FocusFrameHMargin: // flat lists keep their texts off the edge; trees have their branches for that
         if (const auto* tree = qobject_cast<const QTreeView*>(widget); tree && !tree->rootIsDecorated())
             return 5;

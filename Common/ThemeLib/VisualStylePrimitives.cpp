@@ -218,7 +218,8 @@ void CMirellVisualStyle::drawPrimitive(
         return;
     case PE_Frame: // lists inside dialogs; those of panes have none
         if (widget && widget->property(StyleMark::Framed).toBool())
-            Look::Box(*painter, option->rect, {}, is.focused ? Look::Accent() : Look::FieldLine());
+            Look::Box(*painter, option->rect, option->palette.color(QPalette::Base),
+                is.focused ? Look::Accent() : Look::FieldLine());
         return;
     case PE_PanelItemViewRow:
         DrawBranchRow(*option, *painter, widget);

@@ -226,6 +226,15 @@ TEST(VisualStyle, TheLineAroundAMenuIsItsEdgeOnFineScreens)
     }
 }
 
+TEST(VisualStyle, TheLineAroundAListIsWholeAtItsRoundCorners)
+{
+    CMirellVisualStyle style;
+    QTreeWidget list;
+    list.setProperty(StyleMark::Framed, true);
+    list.setStyle(&style);
+    EXPECT_NE(list.grab().toImage().pixelColor(1, 1), list.palette().color(QPalette::Base));
+}
+
 TEST(VisualStyle, AnEmptyBoxShowsWhetherItCanBeTicked)
 {
     CMirellVisualStyle style;
