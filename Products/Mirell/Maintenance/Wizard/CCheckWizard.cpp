@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CAskingPage.h"
 #include "Common/ThemeLib/Wizard/CResultPage.h"
@@ -40,7 +41,7 @@ void CCheckWizard::AddChoicePage()
         check->setChecked(true);
         page->Body()->addWidget(check, 0, Qt::AlignLeft);
         auto* const text = Note(note);
-        text->setWordWrap(true);
+        text->setContentsMargins(21, 0, 0, Look::RowGap); // in line with the name above
         page->Body()->addWidget(text);
         connect(check, &QCheckBox::toggled, page, &CMirellPropertyPage::Changed);
     }
