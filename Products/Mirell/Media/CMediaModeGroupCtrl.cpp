@@ -81,7 +81,7 @@ void CMediaModeGroupCtrl::DrawItem(QPainter& painter, const QRect& rect, int row
     painter.setFont(font());
     painter.setPen(state.selected ? Look::SelectText() : Look::Text());
     painter.drawText(
-        text, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(group.name, Qt::ElideRight, room));
+        text, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(group.name, Qt::ElideMiddle, room));
 
     const QRectF bar(
         text.left(), text.bottom() + Look::Step, text.width() * GetShare(group.count, m_largest), s_barHeight);

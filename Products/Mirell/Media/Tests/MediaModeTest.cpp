@@ -157,4 +157,21 @@ TEST(Timeline, NoBarIsEmpty)
     EXPECT_GT(CMediaModeGroupCtrl::GetShare(1, 100'000), 0.01);
 }
 
+TEST_F(MediaFilterTest, FoldersInALongPathDifferInTheTimeline)
+{
+    CGroupTable folders(MDSF_FILE_LOCATION);
+    for (const std::string folder : {"Autumn", "Spring", "Summer"}) {
+        std::filesystem::create_directory(Pictures(folder));
+        WritePicture(folder + "/a.jpg");
+        folders.AddEntry(Entry(folder + "/a.jpg"));
+    }
+    CMediaModeGroupCtrl timeline;
+    timeline.resize(160, 200);
+    timeline.show();
+    timeline.SetListing(folders);
+    ASSERT_EQ(timeline.RowCount(), 3);
+    const auto row = [&](int index) { return timeline.viewport()->grab(timeline.GetRowRect(index)).toImage(); };
+    EXPECT_NE(row(1), row(2)); // the first has the focus
+}
+
 } // namespace
