@@ -108,7 +108,7 @@ TEST_F(ThemeTest, OnlyWhatWasChosenIsSavedAndComesBack)
     theme->Refresh();
 }
 
-TEST_F(ThemeTest, SmallTextsCanBeReadInEveryTheme)
+double GetContrast(const char* one, const char* other)
 {
     const auto getLight = [](const QColor& colour) { // as eyes see it, from 0 to 1
         const auto part = [](float value) {
@@ -116,13 +116,18 @@ TEST_F(ThemeTest, SmallTextsCanBeReadInEveryTheme)
         };
         return 0.2126F * part(colour.redF()) + 0.7152F * part(colour.greenF()) + 0.0722F * part(colour.blueF());
     };
+    const auto [dark, light] = std::minmax({getLight(ThemeColor(one)), getLight(ThemeColor(other))});
+    return (light + 0.05F) / (dark + 0.05F);
+}
+
+TEST_F(ThemeTest, SmallTextsAndTheEdgeOfASubMenuAreSeenInEveryTheme)
+{
     for (const char* const theme : {"Light", "Medium", "Dark"}) {
         ASSERT_TRUE(m_themes.SetCurrentTheme(theme));
         for (const char* const text : {"Look/Dim", "Edit/Prompt"})
-            for (const char* const surface : {"Look/Field", "Look/Pane"}) {
-                const auto [dark, light] = std::minmax({getLight(ThemeColor(text)), getLight(ThemeColor(surface))});
-                EXPECT_GE((light + 0.05F) / (dark + 0.05F), 4.5F) << theme << ": " << text << " on " << surface;
-            }
+            for (const char* const surface : {"Look/Field", "Look/Pane"})
+                EXPECT_GE(GetContrast(text, surface), 4.5) << theme << ": " << text << " on " << surface;
+        EXPECT_GE(GetContrast("ToolBar/Menu/Border", "ToolBar/Menu/Background"), 1.4) << theme;
     }
 }
 
