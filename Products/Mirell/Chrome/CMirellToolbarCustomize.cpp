@@ -38,6 +38,8 @@ CMirellToolbarCustomize::CMirellToolbarCustomize(QWidget* frame, CommandActions&
     auto* tabs = new QTabWidget;
     tabs->addTab(MakeBarPage(menu), Str(1044, "Toolbar"));
     tabs->addTab(m_keyboard, Str(119009, "Keyboard"));
+    for (int page = 0; page < tabs->count(); ++page)
+        tabs->widget(page)->setContentsMargins(0, Look::RowGap, 0, 0);
     Body()->addWidget(tabs);
     SetAction(Str(119010, "Apply"));
     AddBar(bar);
@@ -125,6 +127,7 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
     QPushButton* reset = PushButton(Str(119017, "Usual buttons"));
     connect(reset, &QPushButton::clicked, this, [this] { ShowButtons(m_bars[m_shownBar].bar->GetUsualCommands()); });
     auto* all = new QVBoxLayout(page);
+    all->setContentsMargins({});
     all->setSpacing(Look::RowGap);
     all->addWidget(m_barChoice, 0, Qt::AlignLeft);
     all->addLayout(row);

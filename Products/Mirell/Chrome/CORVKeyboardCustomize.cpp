@@ -102,6 +102,7 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     foot->addWidget(m_note, 1);
     foot->addWidget(reset);
     auto* column = new QVBoxLayout(this);
+    column->setContentsMargins({});
     column->setSpacing(Look::RowGap);
     column->addWidget(find);
     column->addWidget(m_list, 1);
