@@ -89,7 +89,8 @@ void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget*
             menu.addAction(Str(150007, "Manage presets…"), [&] { ManagePresets(below, scope.presets); });
         menu.addSeparator();
     }
-    menu.addAction(Str(27281, "Copy settings"), [&] { CopyScope(preview, scope, below); });
+    const QString asksWhat = scope.title.isEmpty() ? u"…"_s : QString();
+    menu.addAction(Str(27281, "Copy settings") + asksWhat, [&] { CopyScope(preview, scope, below); });
     menu.addAction(Str(27275, "Paste settings"), [&] { PasteScope(preview, scope); })
         ->setEnabled(HoldsAny(GetCopiedDevelopSettings(), scope.groups));
     menu.addAction(Str(150008, "Apply the last used settings"), [&] { ApplyLastUsedSettings(preview, scope); })
