@@ -58,7 +58,7 @@ public:
 
 // A button hears too late, or never, that the pointer is elsewhere, and would stay lit. When a menu's item opens a
 // dialog, the button that lay below the menu learns only at the dialog's end that it was entered. When a mode opens,
-// its bars are laid out anew under the resting pointer.
+// its bars are laid out anew under the resting pointer. And while a menu is open, no button that is left is repainted.
 class LitButtons : public QObject {
 public:
     using QObject::QObject;
@@ -77,6 +77,8 @@ public:
                 QEvent leave(QEvent::Leave);
                 QCoreApplication::sendEvent(m_lit, &leave);
             }
+        } else if (event->type() == QEvent::Hide && m_lit && qobject_cast<QMenu*>(object)) {
+            m_lit->update();
         }
         return false;
     }

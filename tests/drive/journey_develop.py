@@ -49,6 +49,19 @@ with Desktop(sys.argv[1]) as desktop:
     sees(opened)
     program.xdo("keyup", "z")
 
+    # A button isn't lit any more once its menu has opened a window.
+    presets = next(place for place in program.places("Presets") if place["text"])
+    spot = presets["x"] - presets["width"] // 2 + 4, presets["y"]
+    program.xdo("mousemove", 800, 400)
+    usual = desktop.colour_at(*spot)
+    program.click_at(presets)
+    program.click("Copy settings…")
+    program.wait_title("Copy settings")
+    program.keys("Escape")
+    in_develop("IMG_001.jpg", "900 × 600")
+    program.xdo("mousemove", 800, 400)
+    wait_for(lambda: desktop.colour_at(*spot) == usual, "the button as it was", 5)
+
     program.keys("ctrl+n")
     program.wait_title("New snapshot")
     program.type("Bright")

@@ -30,10 +30,6 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     menu->addAction(Str(123033, "Save"), this, &CSavedSearchWnd::Save);
     menu->addAction(Str(123034, "Save as…"), this, &CSavedSearchWnd::SaveAs);
     connect(save, &QToolButton::clicked, this, [=] { menu->popup(save->mapToGlobal(save->rect().bottomLeft())); });
-    connect(menu, &QMenu::aboutToHide, save, [save] { // it would stay lit behind the question that follows
-        save->setAttribute(Qt::WA_UnderMouse, false);
-        save->update();
-    });
 
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
