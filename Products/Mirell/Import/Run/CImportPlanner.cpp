@@ -151,12 +151,13 @@ orv::Result<> CImportPlanner::Begin()
 }
 
 // The folder in which a disk was mounted stays when the disk goes: nobody would look for pictures in there.
-orv::Result<> CImportPlanner::CheckRoot(const Root& root) const
+orv::Result<> CImportPlanner::CheckFolders() const
 {
-    const auto info = root.path.isEmpty() ? orv::Result<orv::FileInfo>() : orv::GetFileInfo(root.path);
-    return root.path.isEmpty() || (info && info->device == root.folder.device)
-        ? orv::Result<>()
-        : orv::Failure("the folder is gone", ENODEV);
+    const auto isThere = [](const Root& root) {
+        const auto info = root.path.isEmpty() ? orv::Result<orv::FileInfo>() : orv::GetFileInfo(root.path);
+        return root.path.isEmpty() || (info && info->device == root.folder.device);
+    };
+    return isThere(m_destination) && isThere(m_backup) ? orv::Result<>() : orv::Failure("the folder is gone", ENODEV);
 }
 
 // A shot lies under one day, whatever its files say: a sound that was spoken about a picture stays with it.
@@ -254,9 +255,8 @@ QString CImportPlanner::GetTarget(const Root& root, const ImportItem& item, cons
 
 orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
 {
-    for (const Root* root : {&m_destination, &m_backup})
-        if (auto there = CheckRoot(*root); !there)
-            return tl::unexpected(there.error());
+    if (auto there = CheckFolders(); !there)
+        return tl::unexpected(there.error());
 
     const auto isPicture = [](const ImportItem* item) { return item->kind == ImportItem::Kind::Picture; };
     // A camera file that is too new to be read has no date, and its JPEG tells it for both.

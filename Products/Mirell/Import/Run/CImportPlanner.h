@@ -46,6 +46,7 @@ public:
 
     // Makes the two folders. Nothing else is made when one of them goes away later, and its disk with it.
     orv::Result<> Begin();
+    orv::Result<> CheckFolders() const; // they are still where they were
     [[nodiscard]] orv::Result<std::vector<PlannedItem>> Plan(const Shot& shot);
     // The file there has all of the original, whatever people have written into it. Any thread.
     [[nodiscard]] bool WasOnlyDescribed(const ImportFile& file, const QString& path) const;
@@ -58,7 +59,6 @@ private:
     };
     enum class Place { Free, Same, Changed, Taken };
 
-    orv::Result<> CheckRoot(const Root& root) const;
     void BeginShot(const Shot& shot, const ImportItem& lead);
     [[nodiscard]] QString GetSubfolder(const ImportItem& item) const;
     [[nodiscard]] bool IsApart(const ImportItem& item) const;

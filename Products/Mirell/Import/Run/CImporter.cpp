@@ -169,6 +169,8 @@ orv::Result<> CImporter::Copy(const ImportMove& move, std::unique_ptr<orv::CVeri
         targets << move.target;
     if (targets.isEmpty())
         return {};
+    if (auto there = m_planner.CheckFolders(); !there) // a disk may go between two files of a shot
+        return there;
     if (auto room = CheckSpace(move); !room)
         return room;
     for (const QString& target : targets)

@@ -919,6 +919,29 @@ TEST_F(ImporterTest, AnUnfinishedFileGoesWhenItsPulledDiskIsBack)
     EXPECT_THAT(Names(u"disk"_s), ElementsAre("a.jpg"));
 }
 
+TEST_F(ImporterTest, TheFolderOfADiskThatIsPulledAmidAShotStaysEmpty)
+{
+    const std::string disk = home.path().toStdString() + "/disk";
+    std::filesystem::create_directory(disk);
+    if (std::system(("mount -t tmpfs none '" + disk + "' 2>/dev/null").c_str()) != 0)
+        GTEST_SKIP() << "this user may not mount";
+    const auto pull = [&] { return std::system(("umount -l '" + disk + "' 2>/dev/null").c_str()) == 0; };
+    const auto unmount = qScopeGuard(pull);
+    Open();
+    Put(u"card/a.CR2"_s, "raw");
+    Put(u"card/a.jpg"_s, "jpeg");
+    ImportSettings settings = Into(u"disk/in"_s);
+    settings.deletesOriginals = true;
+    const auto goOn = [&] {
+        if (std::error_code none; !std::filesystem::is_empty(disk + "/in", none)) // amid the first file
+            pull();
+        return true;
+    };
+    EXPECT_EQ(Import(settings, {}, goOn).problems.size(), 2U);
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("a.CR2", "a.jpg"));
+    EXPECT_THAT(Names(u"disk"_s), IsEmpty());
+}
+
 TEST_F(ImporterTest, ACardIsKnownAgainInAnotherPlace)
 {
     ImportFile file{u"/media/EOS/DCIM/a.jpg"_s, 5, orv::ToFileTime(QDateTime({2026, 6, 14}, {12, 0}, Qt::UTC))};
