@@ -606,8 +606,9 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
             || !copy->Exists(true))
             continue;
         // Others moved the file itself, and somebody spoke about it while our work in its old folder held its record.
+        // The record of a copy has the birth of the original.
         const bool isSameFile = !IsFileTimeEmpty(lost.FTCREATED)
-            && SameTimeInMilliseconds(lost.FTCREATED, other.FTCREATED) && HasSameContents(lost, other);
+            && SameTimeInMilliseconds(lost.FTCREATED, GetFacts(*copy).FTCREATED) && HasSameContents(lost, other);
         if (HoldsWork(other) && !isSameFile)
             continue;
         const bool moved = HoldsWork(other)

@@ -133,6 +133,18 @@ TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureThatWeHaveCopiedKeepsWhatWasSaidWhenOthersMoveIt)
+{
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntry(Entry("a.jpg"));
+    copy.targetFolder = Entry("below");
+    ASSERT_EQ(copy.Run(), FileOpResult::Done);
+    fs::rename(Pictures("a.jpg"), Pictures("lake.jpg"));
+    EXPECT_EQ(MarkOrphans(CDirRefTable({Entry("a.jpg")})).GetCount(), 1); // its old folder is looked at first
+    Scan();
+    EXPECT_THAT(FindOurs(), UnorderedElementsAre("below/a.jpg", "lake.jpg"));
+}
+
 // Both were born in one moment, or their disk doesn't tell when, and one came from a card that rounds times.
 TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatIsStillThere)
 {
