@@ -19,6 +19,7 @@
 using namespace std::chrono_literals;
 using ORVThread::CancelReason;
 using ORVThread::JobRet;
+using RegionResult = CFaceDataManager::RegionResult;
 using Request = CDatabaseRequestManager;
 
 namespace {
@@ -127,29 +128,24 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
     if (job.readRegions || isFirst || (takesNames && wereLeft)) {
         const auto regions = ReadFaceRegions(job.entry);
         const bool areNews = regions && (wereLeft || !m_faces.KnowsRegions(job.entry, *regions));
-        const bool areTaken = areNews && takesNames && TakeRegions(job.entry, *regions, cancelled);
+        const bool areRefused = areNews && takesNames
+            && m_faces.ImportFaceRegions(job.entry, *regions, cancelled) == RegionResult::Failed;
         if (!cancel && ReadFileMetadata(job.entry->GetPath(), 0)) // else its drive has gone, and they come with it
-            SetNamesLeft(job.entry, areNews && !areTaken);
+            SetNamesLeft(job.entry, areNews && (!takesNames || areRefused));
     }
     if (!m_faces.GetModelProblem().isEmpty() && !job.how.onRequest)
         return JobRet::Failed; // it waits until there are models
     return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));
 }
 
-// False when they have to be tried again, because the catalog's disk is full, for instance.
-bool CCatalogPeople::TakeRegions(const DirEntryRefCountPtr& entry, const CRegions& regions, const Cancelled& cancelled)
-{
-    using enum CFaceDataManager::RegionResult;
-    const auto result = m_faces.ImportFaceRegions(entry, regions, cancelled);
-    return result == Done || result == OtherCrop;
-}
-
 bool CCatalogPeople::WriteFacesIntoFile(const DirEntryRefCountPtr& entry, const Cancelled& cancelled)
 {
+    using enum CFaceDataManager::RegionResult;
     const bool areLeft = AreNamesLeft(entry); // the file would lose them now
     if (areLeft || !IsFaceDetectionUpToDate(entry, false))
         if (const auto regions = ReadFaceRegions(entry); regions && (areLeft || !m_faces.KnowsRegions(entry, *regions)))
-            if (!TakeRegions(entry, *regions, cancelled))
+            if (const auto result = m_faces.ImportFaceRegions(entry, *regions, cancelled);
+                result != Done && result != OtherCrop)
                 return false;
     return SetNamesLeft(entry, false) && EmbedFaceRegions(entry, m_persons);
 }

@@ -67,7 +67,6 @@ private:
     ORVThread::JobRet Detect(const DirEntryJob& job, const std::atomic<bool>& cancel);
     void Queue(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions);
     void TakeNames(const CDirRefTable& files, bool areNew);
-    bool TakeRegions(const DirEntryRefCountPtr& entry, const CRegions& regions, const Cancelled& cancelled);
     void LoadWaiting(const std::stop_token& quit);
     void StopLoading();
 

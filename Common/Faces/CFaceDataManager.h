@@ -85,11 +85,12 @@ public:
 
     // The faces that a file names become the picture's.
     enum class RegionResult {
-        Failed,
+        Failed, // may be tried again: the catalog's disk is full, for instance
         Done,
-        OtherCrop,
+        OtherCrop,  // they mean another part of the picture: nothing done
+        Unreadable, // the picture
         Cancelled
-    }; // they mean another part of the picture: nothing done
+    };
     RegionResult ImportFaceRegions(
         const DirEntryRefCountPtr& entry, const CRegions& regions, const Cancelled& cancelled);
 

@@ -95,7 +95,7 @@ auto CFaceDataManager::ImportFaceRegions(
     for (const FaceRegion& region : regions.regions)
         pages.insert(region.page);
     if (image && !pages.empty() && *pages.rbegin() >= GetPageCountForFaces(*image))
-        result = RegionResult::Failed;
+        result = RegionResult::Unreadable;
 
     // Null: all of them become faces that were drawn by hand.
     const auto detection = m_pModels->Borrow(cancelled);
@@ -104,7 +104,7 @@ auto CFaceDataManager::ImportFaceRegions(
     for (auto page = pages.begin(); page != pages.end() && result == RegionResult::Done; ++page) {
         const orv::CDIBPtr pixels = DecodeImagePageForFaces(*image, *page, cancelled);
         if (!pixels) {
-            result = IsCancelled(cancelled) ? RegionResult::Cancelled : RegionResult::Failed;
+            result = IsCancelled(cancelled) ? RegionResult::Cancelled : RegionResult::Unreadable;
             break;
         }
         // Other programs mark the picture as it is stored; here it stands upright.
@@ -170,7 +170,7 @@ auto CFaceDataManager::MatchFaceRegionsOnPage(int number, const orv::CDIBPtr& pi
     if (detection) {
         auto faces = detection->DetectFaces(pixels, cancelled);
         if (!faces)
-            return faces.error().code == orv::IVision::Stopped ? RegionResult::Cancelled : RegionResult::Failed;
+            return faces.error().code == orv::IVision::Stopped ? RegionResult::Cancelled : RegionResult::Unreadable;
         found = std::move(*faces);
     }
     for (const FaceRegion& region : regions.regions) {

@@ -261,6 +261,24 @@ TEST_F(PeopleTest, NamesInAFileAreTakenOverWhenItsDriveIsBack)
     EXPECT_NE(people->Persons().FindPerson(u"Anna"_s).value, 0);
 }
 
+TEST_F(PeopleTest, NamesInADamagedPictureArentTriedForEver)
+{
+    CFieldChanges others;
+    others.SetForeignRegions(
+        CRegions::Parse(u"60,40\n0,0.2,0.5,0.1,0.2,9999,0,-1,0,0,0,Anna"_s, CRegions::Kind::Foreign));
+    ASSERT_TRUE(WriteFieldChanges(Entry("a.jpg")->GetPath(), others));
+    const std::string path = Pictures("a.jpg");
+    const QByteArray whole = orv::ReadWholeFile(orv::FromFileBytes(path)).value_or(QByteArray());
+    std::filesystem::resize_file(path, static_cast<uintmax_t>(whole.lastIndexOf("\xff\xda"))); // all but its pixels
+    Scan();
+    ASSERT_TRUE(ReadFaceRegions(Entry("a.jpg")));
+    ASSERT_TRUE(SetNamesLeft(Entry("a.jpg"), true));
+    people->Start();
+    people->OnFilesScanned(CDirRefTable({Entry("a.jpg")}), false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return people->GetProgress() == CCatalogPeople::Progress(); }, 20'000));
+    EXPECT_FALSE(AreNamesLeft(Entry("a.jpg")));
+}
+
 TEST_F(PeopleTest, ReplacingFacesKeepsThoseThatHaveAnIdAndChangesNothingWhenItFails)
 {
     const CDBDetectedFaceRec stays = AddFace("a.jpg", MakeDescriptor(1)),

@@ -42,6 +42,7 @@ Outcome ReadRegions(CCatalogPeople& people, const DirEntryRefCountPtr& file, con
         return Outcome::NothingThere;
     switch (people.Faces().ImportFaceRegions(file, *regions, cancelled)) {
     case CFaceDataManager::RegionResult::Failed:
+    case CFaceDataManager::RegionResult::Unreadable:
         return Outcome::Refused;
     case CFaceDataManager::RegionResult::OtherCrop:
         return Outcome::OtherCrop;
