@@ -151,11 +151,14 @@ CDIBPtr ConvertToUsualColours(const CDIBPtr& source, const QByteArray& profile)
 
 CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const ColourRoute& route)
 {
-    if (source.IsEmpty() || source->IsGrayscale() || source->GetPixelFormat() == FormatRGB555
-        || !IsRgb(Open(route.from)) || !IsRgb(Open(route.to)))
+    if (source.IsEmpty() || source->IsGrayscale() || source->GetPixelFormat() == FormatRGB555)
         return {};
-    const auto transform = CColorTransform::Make(route, source->GetPixelFormat());
-    return transform ? transform->Convert(source) : source;
+    if (const auto transform = CColorTransform::Make(route, source->GetPixelFormat()))
+        return transform->Convert(source);
+    // Of a profile that was cut off, only this tells that it can't be used.
+    const std::unique_ptr<void, void (*)(cmsHTRANSFORM)> same(
+        MakeTransform(route, LayoutOf(source->GetPixelFormat())), cmsDeleteTransform);
+    return same ? source : CDIBPtr();
 }
 
 CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent)

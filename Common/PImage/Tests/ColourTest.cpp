@@ -53,6 +53,8 @@ TEST(ColorTransform, ChangesEveryFormatAlike)
         EXPECT_EQ(ConvertDIBBetweenProfiles(source, srgb, srgb), source);
     }
     EXPECT_FALSE(ConvertDIBBetweenProfiles(picture, wide, u"/none"_s));
+    const QByteArray cutOff = ReadWholeFile(wide).value_or(QByteArray()).first(400);
+    EXPECT_FALSE(ConvertDIBBetweenProfiles(picture, {.from = cutOff, .to = {}}));
 }
 
 TEST(ColorManager, DoesWhatTheSettingsSay)
