@@ -99,10 +99,10 @@ std::optional<FoundForImport> ListSource(
     }
     if (!unreadable.isEmpty()) {
         constexpr qsizetype MostNamed = 5;
+        std::ranges::transform(unreadable, unreadable.begin(), orv::ToDisplayName);
         MirellMessageBox(owner,
             Str(263118, "Some of “%1” can't be read, so the pictures there are missing from the import:")
-                .arg(source.name,
-                    orv::ToDisplayName(unreadable.first(std::min(MostNamed, unreadable.size())).join(u'\n'))));
+                .arg(source.name, unreadable.first(std::min(MostNamed, unreadable.size())).join(u'\n')));
     }
     if (!found.items.empty())
         return found;

@@ -114,7 +114,7 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     job.folders = *folders;
 
     QStringList unread;
-    job.cantRead = [&](const QString& folder) { unread << folder; };
+    job.cantRead = [&](const QString& folder) { unread << orv::ToDisplayName(folder); };
     const auto result = run([&](MP_Callbacks& dialog) {
         job.progress = [&](int done, int total) {
             dialog.SetPos(done, total);
@@ -128,7 +128,8 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     else if (!unread.isEmpty())
         MirellMessageBox(owner,
             Str(124063, "These folders can't be read, so pictures in them stay as they are:\n%1")
-                .arg(orv::ToDisplayName(unread.first(std::min<qsizetype>(unread.size(), 5)).join(u'\n'))));
+                .arg(unread.first(std::min<qsizetype>(unread.size(), 5)).join(u'\n')
+                    + (unread.size() > 5 ? QStringLiteral("\n…") : QString())));
     return result == ORV_ProgressMarqueeResult::Succeeded;
 }
 
