@@ -5,7 +5,7 @@ import subprocess
 import sys
 
 from drive import Desktop, contents, make_pictures, wait_for
-from drives import have_own_mounts
+from drives import have_own_mounts, silent_share
 
 have_own_mounts()
 subprocess.run(["mount", "-t", "tmpfs", "none", "/mnt"], check=True)
@@ -81,6 +81,23 @@ with Desktop(sys.argv[1]) as desktop:
     (lake / "Later.jpg").write_bytes(later)
     burn(program, "Add")
     assert unpack(image, desktop.folder / "two") == contents(lake)
+
+    # A share whose server is gone holds nobody up, and is named.
+    share = lake / "Boats/Far"
+    share.mkdir()
+    with silent_share(share):
+        program.click_row("Boats")
+        program.menu("File", "Burn", "Add to the burn basket")
+        wait_for(lambda: program.find("Burn…")["enabled"], "all folders", 20)
+        program.click("Burn…")
+        program.click("Next")
+        program.click("Burn")
+        program.click("Add")
+        program.find("These files and folders can't be found or read:")
+        shot("burn-silent-share")
+        program.click("Cancel")
+        program.find("Burning was stopped")
+        program.keys("Escape")
     program.keys("ctrl+q")
     program.click("Don't save")
     assert program.process.wait(20) == 0

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -37,7 +38,8 @@ QString MakeDiscFileName(QString name)
 void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::stop_token& quit, int depth = 0)
 {
     CDirRefTable children;
-    if (depth > DeepestFolder || !folder->EnumerateChildren(children, [&](auto&) { return !quit.stop_requested(); }))
+    if (depth > DeepestFolder || orv::StaysSilent(folder->GetPath())
+        || !folder->EnumerateChildren(children, [&](auto&) { return !quit.stop_requested(); }))
         into.unread = folder->GetPath();
     for (const DirEntryRefCountPtr& child : children) {
         if (quit.stop_requested())
