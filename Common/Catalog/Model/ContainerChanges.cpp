@@ -323,7 +323,8 @@ CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& secr
             return {};
         if (TrashNotes::Restore(copy, *work) == TrashNotes::Restored::Refused)
             return orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString());
-        m_workDone.push_back(work.key());
+        if (m_request.m_kind == FileOpKind::Move) // else the picture stays private, too
+            m_workDone.push_back(work.key());
         m_work->erase(work);
         return {};
     });

@@ -304,6 +304,8 @@ TEST_F(ArchiveFolders, CopiesOfOnePictureLeaveThePrivateFolderWithTheirOwnRating
     CDirRefTable hidden;
     secrets->EnumerateChildren(hidden);
     ASSERT_EQ(hidden.GetCount(), 2);
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    ASSERT_EQ(Run(FileOpKind::Copy, {hidden.begin(), hidden.end()}, Entry("x.zip")), FileOpResult::Done);
     for (const DirEntryRefCountPtr& entry : hidden)
         ASSERT_EQ(Run(FileOpKind::Move, {entry}, Entry("")), FileOpResult::Done);
     for (const auto& [name, rating] : ratings)
