@@ -801,6 +801,8 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
     const auto refused
         = orv::Failure(orv::Str(215016, "The ratings and keywords of pictures that another").toStdString());
     CollectionClass<CDBAssetRec> records;
+    if (const auto folder = entry->GetFolder())
+        folder->ForgetRecord(); // another program may have taken it out of the catalog, and in again
     if (const int64_t folderID = entry->IsFolder() ? entry->GetCatalogFolderID(false) : 0) {
         CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID}, .resultFields = fields};
         below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;

@@ -264,6 +264,14 @@ TEST_F(MovedFilesTest, StarsInASidecarThatOthersLeftBehindStayWhenWeMoveOrDelete
     }
 }
 
+TEST_F(MovedFilesTest, AFolderThatAnotherProgramTookOutOfTheCatalogCanStillBeDeleted)
+{
+    const DirEntryRefCountPtr folder = Entry("below"); // a window shows it
+    ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::DeleteFolder, folder->GetCatalogFolderID(true), true));
+    Delete("below");
+    EXPECT_FALSE(fs::exists(Pictures("below")));
+}
+
 // It is still listed, for its stars, and can't be opened there.
 TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenItIsDeletedWhereItWas)
 {
