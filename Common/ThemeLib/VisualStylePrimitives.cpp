@@ -219,7 +219,7 @@ void CMirellVisualStyle::drawPrimitive(
     case PE_Frame: // lists inside dialogs; those of panes have none
         if (widget && widget->property(StyleMark::Framed).toBool())
             Look::Box(*painter, option->rect, option->palette.color(QPalette::Base),
-                is.focused ? Look::Accent() : Look::FieldLine());
+                is.focused ? Look::Accent() : Look::FieldLine(), widget->windowType() == Qt::Popup ? 0 : 4);
         return;
     case PE_PanelItemViewRow:
         DrawBranchRow(*option, *painter, widget);

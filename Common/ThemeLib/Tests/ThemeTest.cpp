@@ -231,13 +231,20 @@ TEST(VisualStyle, TheLineAroundAMenuIsItsEdgeOnFineScreens)
     }
 }
 
-TEST(VisualStyle, TheLineAroundAListIsWholeAtItsRoundCorners)
+TEST(VisualStyle, TheLineAroundAListIsWholeAtItsCorners)
 {
     CMirellVisualStyle style;
     QTreeWidget list;
     list.setProperty(StyleMark::Framed, true);
     list.setStyle(&style);
     EXPECT_NE(list.grab().toImage().pixelColor(1, 1), list.palette().color(QPalette::Base));
+
+    QComboBox box;
+    box.setStyle(&style);
+    QWidget* const opened = box.view()->window();
+    opened->setStyle(&style);
+    opened->resize(80, 60);
+    EXPECT_EQ(opened->grab().toImage().pixelColor(0, 1), Look::FieldLine());
 }
 
 TEST(VisualStyle, AnEmptyBoxShowsWhetherItCanBeTicked)
