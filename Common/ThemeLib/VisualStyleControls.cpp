@@ -242,7 +242,7 @@ void CMirellVisualStyle::drawControl(
         }
         break;
     case CE_ComboBoxLabel:
-        if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option); combo && !combo->editable) {
+        if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
             QRect text = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget).adjusted(1, 0, 0, 0);
             const bool isEnabled = combo->state & State_Enabled;
             if (!combo->currentIcon.isNull()) {
@@ -250,6 +250,8 @@ void CMirellVisualStyle::drawControl(
                 combo->currentIcon.paint(painter, icon, Qt::AlignCenter, isEnabled ? QIcon::Normal : QIcon::Disabled);
                 text.setLeft(icon.right() + 8);
             }
+            if (combo->editable)
+                return; // its field has the text
             painter->setPen(ThemeColor(isEnabled ? "ComboBox/Text" : "ComboBox/TextDisabled"));
             painter->drawText(text, Qt::AlignVCenter, // of a long path, the end tells more than the middle
                 combo->fontMetrics.elidedText(combo->currentText, Qt::ElideMiddle, text.width()));

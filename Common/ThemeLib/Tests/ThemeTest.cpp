@@ -185,6 +185,20 @@ TEST(VisualStyle, ANarrowComboBoxShowsHowALongPathEnds)
         look(QStringLiteral("/home/anna/Pictures/Exhibitions/2026/Black")));
 }
 
+TEST(VisualStyle, AnIconBesideWhatIsTypedHasNoGroundOfItsOwn)
+{
+    CMirellVisualStyle style;
+    QComboBox box;
+    box.setStyle(&style);
+    box.setEditable(true);
+    box.resize(160, 28);
+    QPixmap clear(16, 16);
+    clear.fill(Qt::transparent);
+    box.addItem(clear, QStringLiteral("/home/anna"));
+    const QImage seen = box.grab().toImage();
+    EXPECT_EQ(seen.pixelColor(16, 14), seen.pixelColor(4, 14));
+}
+
 TEST(VisualStyle, ATreeHasOneRingAroundTheWholeRow)
 {
     CMirellVisualStyle style;
