@@ -1,8 +1,19 @@
 #include "Common/Catalog/Model/CCompanions.h"
 
+#include "Common/Metadata/KeptOriginals.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+
+namespace {
+
+// What was there goes with its picture, also what lies beside its original.
+bool GoesWithReplaced(const RelatedFile& file, const QString& picture)
+{
+    return file.relation == Relation::Original && orv::FileExists(picture) && !HasOriginalOfAnother(picture);
+}
+
+} // namespace
 
 bool IsOtherSpelling(const QString& path, const QString& other)
 {
@@ -36,9 +47,9 @@ CCompanions::~CCompanions()
 QString CCompanions::FindOfAnotherPicture() const
 {
     for (const Companion& file : m_files)
-        if (orv::FileExists(file.target)
-                ? BelongsToAnotherPicture(file.target, m_target) && !orv::HaveSameContents(file.path, file.target)
-                : WouldGoToCameraFile(file.target, m_target))
+        if (orv::FileExists(file.target) ? BelongsToAnotherPicture(file.target, m_target)
+                    && !GoesWithReplaced(file, m_target) && !orv::HaveSameContents(file.path, file.target)
+                                         : WouldGoToCameraFile(file.target, m_target))
             return file.target;
     for (const QString& there : FindSidecarsTakenOverBy(m_target))
         if (std::ranges::find(m_files, there, &Companion::target) == m_files.end())

@@ -146,6 +146,28 @@ TEST_F(FileOperationsTest, WhatIsReplacedGoesToTheTrashAndOnlyAtTheLastMoment)
     EXPECT_EQ(run(FileOpKind::Copy, "from/pipe.jpg", false), FileOpResult::Cancelled); // and doesn't wait for ever
 }
 
+TEST_F(FileOperationsTest, AnEditedPictureReplacesAnotherTogetherWithTheOriginals)
+{
+    QDir(folder.path()).mkpath(u"to/[Originals]"_s);
+    const std::string names[] = {"/a.jpg", "/[Originals]/a.jpg", "/[Originals]/a.jpg.xmp"};
+    for (const std::string& name : names) {
+        Write(("from" + name).c_str(), "new");
+        Write(("to" + name).c_str(), "old");
+    }
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(Entry("from/a.jpg"));
+    move.targetFolder = Entry("to");
+    move.decide = [](const FileOpContext& context) {
+        using State = FileOpContext::State;
+        return context.state == State::Exists  ? FileOpAnswer::Replace
+            : context.state == State::Progress ? FileOpAnswer::Continue
+                                               : FileOpAnswer::Cancel;
+    };
+    EXPECT_EQ(move.Run(), FileOpResult::Done);
+    for (const std::string& name : names)
+        EXPECT_EQ(Read(("to" + name).c_str()), "new") << name;
+}
+
 TEST_F(FileOperationsTest, AFolderIsCopiedWithoutAQuestionAndRelatedFilesShareTheFateOfTheirPicture)
 {
     for (const char* name :
