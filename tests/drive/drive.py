@@ -161,11 +161,13 @@ class Desktop:
         """A later start, which hands its command line to the running copy and ends."""
         subprocess.run([self.build / "bin" / name, *map(str, arguments)], env=self.env, check=True, timeout=30 * PATIENCE)
 
-
     def end_restarted(self, program, name="MirellDesk"):
         """The program ends and starts again by itself; then its new copy is ended, too. Answers its command line."""
         assert program.process.wait(30) == 0
+        return self.end_started(name)
 
+    def end_started(self, name="MirellDesk"):
+        """Ends a copy that another program has started. Answers its command line."""
         def runs():
             return next((line for line in map(command_line, self.processes()) if f"/bin/{name}" in line), None)
         started = wait_for(runs, "the new copy")

@@ -114,8 +114,7 @@ with Desktop(sys.argv[1]) as desktop:
         wait_for(lambda: not autostart.exists(), "that entry to go")
     tray.click_at(place)
     tray.click("Open MirellDesk")
-    wait_for(lambda: any("/bin/MirellDesk" in command_line(process) for process in desktop.processes()), "MirellDesk")
-    desktop.start_again("MirellDesk", "--kill")
+    desktop.end_started()
     tray.click_at(place)
     tray.click("Quit")
     assert tray.process.wait(10) == 0
