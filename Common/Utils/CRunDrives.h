@@ -17,6 +17,11 @@ public:
         if (!m_drives.contains(folder))
             m_drives.insert(folder, orv::IsDiskAway(folder) ? Away : FindDrive(folder));
     }
+    void NoteForDeletion(const QString& folder) // what lies in the place of a drive that is away may go
+    {
+        if (!m_drives.contains(folder))
+            m_drives.insert(folder, FindDrive(folder));
+    }
     [[nodiscard]] bool HasLost(const QString& folder) const
     {
         const auto known = m_drives.constFind(folder);

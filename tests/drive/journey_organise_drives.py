@@ -192,6 +192,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return", "Escape")
     program.wait_title("Disc")
     assert not list(elsewhere.iterdir())
+    (elsewhere / "Left").mkdir()  # by somebody else: that may go
+    desktop.start_again("MirellDesk", elsewhere)
+    program.click_row("Left")
+    program.keys("Delete")
+    program.find("Delete the folder “Left” with all that is in it?")
+    program.keys("Return")
+    wait_for(lambda: not list(elsewhere.iterdir()), "the folder to go")
     program.close()
     subprocess.run(["umount", "--lazy", disc, "/etc/fstab"], check=True)
 
