@@ -3,6 +3,7 @@
 #include "Common/LayerEngine/DocumentState.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/ImageSaver.h"
@@ -166,7 +167,7 @@ void CSaveAsDialog::OnFormatChosen()
 
 bool CSaveAsDialog::MayWrite(const QString& target)
 {
-    bool hasFolder = false, isSource = false;
+    bool hasFolder = false, isAway = false, isSource = false;
     Result<FileInfo> there;
     CMirellMarqueeProgressDialog::Run(this,
         {.title = windowTitle(),
@@ -174,6 +175,7 @@ bool CSaveAsDialog::MayWrite(const QString& target)
             .work =
                 [&](MP_Callbacks&) {
                     hasFolder = target.startsWith(u'/') && IsFolder(GetParentPath(target));
+                    isAway = IsDiskAway(GetParentPath(target));
                     there = GetFileInfo(target);
                     isSource = IsSameFile(target, m_params.sourcePath);
                     return true;
@@ -182,6 +184,7 @@ bool CSaveAsDialog::MayWrite(const QString& target)
 
     const QString refusal = !hasFolder
         ? Str(123423, "There is no folder “%1”. Choose another one.").arg(ToDisplayName(GetParentPath(target)))
+        : isAway ? Str(111003, "“%1” lies on a drive that isn't connected.").arg(ToDisplayName(GetParentPath(target)))
         : isSource && m_params.protectSource ? Str(3426, "The original file can't be replaced here.")
         : there && there->kind != FileKind::File
         ? Str(123424, "“%1” is a folder. Choose another name.").arg(ToDisplayName(GetFileNamePart(target)))
@@ -189,7 +192,7 @@ bool CSaveAsDialog::MayWrite(const QString& target)
                                      : QString();
     if (!refusal.isEmpty()) {
         MirellMessageBox(this, refusal, MessageButtons::Ok, MessageIcon::Information, {.title = windowTitle()});
-        (hasFolder ? m_name : m_folder)->setFocus();
+        (hasFolder && !isAway ? m_name : m_folder)->setFocus();
         return false;
     }
     const bool keepsOriginal = m_params.keepOriginal && m_params.originals && m_params.originals->KeepsOriginals();
