@@ -1,8 +1,10 @@
 #include "Products/Mirell/SlideShow/Engine/CSlideSound.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -33,7 +35,12 @@ void CSlideSound::SetMusicFolder(const QString& folder)
 {
     if (!folder.isEmpty())
         m_threads.Start(u"Music"_s, [this, port = m_port, folder](auto&) {
-            port.Post([this, files = ListMusic(folder)] { SetMusic(files, true); });
+            port.Post([this, folder, files = ListMusic(folder), isThere = IsFolder(folder)] {
+                SetMusic(files, true);
+                if (!isThere)
+                    Q_EMIT StaysSilent(
+                        Str(266503, "The show is silent: the music folder “%1”").arg(ToDisplayName(folder)));
+            });
         });
 }
 
@@ -101,7 +108,7 @@ void CSlideSound::StartClip(Clip kind, std::shared_ptr<const QString> file, QSiz
 void CSlideSound::NoteFailure(PlayFailure reason)
 {
     if (reason == PlayFailure::NoPlayer)
-        Q_EMIT NoPlayer();
+        Q_EMIT StaysSilent(Str(266500, "The show is silent"));
 }
 
 void CSlideSound::FinishClip(bool wasPlayed)

@@ -34,7 +34,7 @@ Q_SIGNALS:
     void FrameCame(const QImage& frame);
     void ClipEnded(bool wasPlayed);
     void MusicEnded(); // and doesn't begin again
-    void NoPlayer();   // what plays sounds isn't there
+    void StaysSilent(const QString& why);
 
 private:
     void PlayMusic(); // the next file of the list

@@ -77,16 +77,12 @@ int RunShowProgram(QApplication& app, const SlideShowSettings& settings, const C
     const CD3DSlideShow::ScreenColours& colours)
 {
     std::vector<QPointer<CD3DSlideShow>> shows; // those that end delete themselves
-    bool hasTooFew = false, hasNoPlayer = false;
+    bool hasTooFew = false;
     const auto add = [&](const SlideShowSettings& own) -> CD3DSlideShow& {
         CD3DSlideShow& show = *shows.emplace_back(new CD3DSlideShow(own));
         show.SetScreenColours(colours);
         QObject::connect(&show, &CD3DSlideShow::TooFew, &app, [&] { hasTooFew = true; });
         QObject::connect(&show, &CD3DSlideShow::Ended, &app, &QApplication::quit, Qt::QueuedConnection);
-        QObject::connect(&show.Sound(), &CSlideSound::NoPlayer, &show, [&hasNoPlayer, &show] {
-            if (!std::exchange(hasNoPlayer, true) && !show.GetSettings().endsAtInput)
-                show.ShowNote(Str(266500, "The show is silent"));
-        });
         return show;
     };
 

@@ -28,6 +28,7 @@ void CD3DSlideShow::ShowFullScreen(QScreen* screen)
     if (!m_settings.endsAtInput) {
         m_bar = new CSlideshowControlWnd(*this);
         connect(new CStayAwake(windowTitle(), this), &CStayAwake::GoesToSleep, this, &CD3DSlideShow::End);
+        connect(&m_sound, &CSlideSound::StaysSilent, this, &CD3DSlideShow::ShowNote, Qt::SingleShotConnection);
     }
     showFullScreen();
     activateWindow();

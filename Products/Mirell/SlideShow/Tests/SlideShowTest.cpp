@@ -205,6 +205,20 @@ TEST_F(SlideShow, FindsTheSoundBesideAPictureAndTheMusicOfAFolder)
         QStringList({*slide.audioFile, m_pictures.Path(u"Song2.MP3"_s), m_pictures.Path(u"song10.ogg"_s)}));
 }
 
+TEST_F(SlideShow, SaysOnTheScreenWhyItIsSilent)
+{
+    m_show.ShowFullScreen(m_show.screen());
+    Start({"red.jpg", "green.jpg"});
+    ASSERT_TRUE(WaitFor(QStringLiteral("red")));
+    m_show.Pause();
+
+    const QImage before = m_show.grab().toImage();
+    QSignalSpy silent(&m_show.Sound(), &CSlideSound::StaysSilent);
+    m_show.Sound().SetMusicFolder(u"/media/away"_s);
+    ASSERT_TRUE(silent.wait());
+    EXPECT_NE(m_show.grab().toImage(), before);
+}
+
 TEST(SlideShowSettings, AreKeptByTheDialogUnlessPeopleSayNo)
 {
     const QString key = u"Software\\SlideShowTest"_s;
