@@ -265,7 +265,13 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     near(page_size(printer.take()), (210, 297))
     wait_for(lambda: silent.process.poll() == 0, "the program to end")
 
-    # It speaks up when it can't print.
+    # It speaks up when it can't print, or not all of them.
+    (summer / "broken.jpg").write_bytes(b"no picture")
+    silent = desktop.start("MirellDesk", "--print-silent", summer / "tall.jpg", summer / "broken.jpg")
+    silent.find("broken.jpg")
+    silent.click("OK")
+    assert len(images(printer.take())) == 1
+    wait_for(lambda: silent.process.poll() == 0, "the program to end")
     subprocess.run(["cupsreject", "Photo"], env=desktop.env, check=True)
     silent = desktop.start("MirellDesk", "--print-silent", summer / "tall.jpg")
     silent.click("OK")

@@ -40,10 +40,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Leaves out what can't be read.
+// Goes on without what can't be read.
 class CSilentHost final : public IBatchHost {
 public:
-    BatchAnswer Ask(const QString&, const QString&) override { return BatchAnswer::YesToAll; }
+    BatchAnswer Ask(const QString& what, const QString& /*question*/) override
+    {
+        leftOut << what;
+        return BatchAnswer::Yes;
+    }
+
+    QStringList leftOut;
 };
 
 const QString s_placeValue = u"DlgPosSize"_s;
@@ -391,9 +397,16 @@ bool CPrintDlg::PrintOnPaper(bool isSilent)
         return BatchReport();
     };
     if (isSilent) {
-        const auto silently = [&work](MP_Callbacks& /*progress*/) {
+        const auto silently = [&](MP_Callbacks& /*progress*/) {
             CSilentHost host;
             work(host);
+            constexpr qsizetype MostNames = 9;
+            host.leftOut.removeDuplicates(); // of a picture with copies or pages
+            if (host.leftOut.size() > MostNames)
+                host.leftOut = host.leftOut.first(MostNames) << u"…"_s;
+            if (problem.isEmpty() && !host.leftOut.isEmpty())
+                problem
+                    = Str(266054, "These pictures can't be read and were left out:") + u'\n' + host.leftOut.join(u'\n');
             return true;
         };
         // The windows of a copy that runs already live on meanwhile, and see nothing of it.
