@@ -35,6 +35,8 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
         ExifTag::DateTimeOriginal, ExifTag::DateTimeDigitized, ExifTag::UserComment};
     constexpr uint16_t ofPixels[] = {ExifTag::Orientation, ExifTag::PixelXDimension, ExifTag::PixelYDimension};
     const auto source = ReadFileMetadata(edited);
+    if (!source && source.error().code == EIO)
+        return {}; // it lies on a bad sector: the original is needed all the more
     if (!source)
         return tl::unexpected(source.error());
     const ExifMetadata now = (*source)->GetExif();
@@ -221,8 +223,11 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
     }
     if (placed)
         placed = orv::CopyRightsAndAttributes(path, restored);
-    if (placed)
+    if (placed) {
         placed = KeepInTrash(path);
+        if (!placed && placed.error().code == EIO) // a drive whose files have one name each: it can't be copied
+            placed = orv::MoveToTrash(path);
+    }
     if (placed)
         placed = orv::RenameFile(restored, path, orv::IfThere::Replace);
     if (!placed) {
