@@ -3,9 +3,11 @@ new names, one that the service refuses, copies, a public link, a pair of folder
 with the same bytes, sharing, deleting, and signing out."""
 import json
 import os
+import subprocess
 import sys
 
 from drive import Desktop, copy_photos, make_pictures, wait_for
+from drives import have_own_mounts
 from online import OnlineService, open_online, start_signed_in
 
 
@@ -37,6 +39,7 @@ def wait_stored(*names, within=()):
     wait_for(lambda: stored(*within) == list(names), f"{names} in {within}", 60)
 
 
+have_own_mounts()
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(desktop.folder / "service") as service:
     pictures, back = desktop.home / "Pictures", desktop.home / "Pictures/Back"
     make_pictures(pictures, 3)
@@ -167,6 +170,18 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
         wait_stored(photo.name, within=["Kept"])
         wait_for(lambda: program.find("Synchronise now"), "the end of it", 60)
     assert service.get()["requests"].count("UploadBlock") == uploads, "nothing has changed"
+
+    # The folder of a usual disk that is away isn't one that was emptied.
+    (back / photo.name).unlink()
+    table = desktop.folder / "fstab"
+    table.write_text(f"LABEL=Archive {back} ext4 defaults 0 2\n")
+    subprocess.run(["mount", "--bind", table, "/etc/fstab"], check=True)
+    program.click("Synchronise now")
+    program.click("Synchronise")
+    program.find(f"“{back}” lies on a drive that isn't connected.")
+    program.keys("Return")
+    program.find("Synchronise now")
+    assert not list(back.iterdir())
     program.keys("Escape")
 
     # Sharing, deleting, and the end.

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -155,6 +156,8 @@ QString CFolderSync::DescribeFilms(QStringList names)
 
 QString CFolderSync::ListHere(Items& items)
 {
+    if (orv::IsDiskAway(m_pair.localPath))
+        return Str(111003, "“%1” lies on a drive that isn't connected.").arg(orv::ToDisplayName(m_pair.localPath));
     const DirEntryRefCountPtr folder = m_dataManager.GetEntryForPath(m_pair.localPath);
     CDirRefTable children;
     if (!folder || !orv::IsFolder(m_pair.localPath)
