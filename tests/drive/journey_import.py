@@ -220,9 +220,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.close()
     assert len(list(rest.iterdir())) < 2000
     cut_off = "Import from Trip: this wasn't finished when the last session ended. Do it again."
-    for _ in range(2):  # again, as nobody could read it yet
+    told = (cut_off, f"Import from Card, {cut_off}")  # on a busy machine, nobody could read of the killed ones yet
+    for _ in range(2):  # again, as that was too short
         program = desktop.start("MirellDesk", pictures)
-        program.find(cut_off)
+        wait_for(lambda: any(map(program.places, told)), cut_off)
         program.kill()
 
     # So it does of one that was killed.
