@@ -17,7 +17,8 @@ public:
         if (!m_drives.contains(folder))
             m_drives.insert(folder, orv::IsDiskAway(folder) ? Away : FindDrive(folder));
     }
-    void NoteForDeletion(const QString& folder) // what lies in the place of a drive that is away may go
+    // Also where a drive is away: what lies in its place may go, and a backup comes back there when the drive is dead.
+    void NoteAsItIs(const QString& folder)
     {
         if (!m_drives.contains(folder))
             m_drives.insert(folder, FindDrive(folder));

@@ -156,6 +156,11 @@ with Desktop(sys.argv[1]) as desktop:
     desktop.home.mkdir()
     pictures = desktop.home / "Pictures/Summer"
     backups.rename(moved)
+    if "--own-mounts" in sys.argv:  # they had a disk of their own, which the system still knows
+        pictures.mkdir(parents=True)
+        table = desktop.folder / "fstab"
+        table.write_text(f"LABEL=Dead {pictures} ext4 nofail 0 2\n")
+        subprocess.run(["mount", "--bind", table, "/etc/fstab"], check=True)
     for day, files, stars in [(1, first, 4), (0, second, 5)]:
         program = desktop.start("MirellDesk")
         program.wait_idle()

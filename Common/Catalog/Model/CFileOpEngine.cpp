@@ -199,7 +199,7 @@ FileOpResult CFileOpEngine::RunAll(const CDirRefTable& items)
     m_context.count = items.GetCount();
     if (m_request.m_kind == FileOpKind::Delete)
         for (const DirEntryRefCountPtr& entry : items)
-            m_drives.NoteForDeletion(orv::GetParentPath(entry->GetPath()));
+            m_drives.NoteAsItIs(orv::GetParentPath(entry->GetPath()));
     if (m_request.m_kind == FileOpKind::Move || m_request.m_kind == FileOpKind::Rename)
         m_links.Find(items.Filter([](const IDirEntry& entry) { return !IsContained(entry); }));
     for (Waiting waiting = PutInOrder(items); const DirEntryRefCountPtr entry = TakeNext(waiting, folder);) {

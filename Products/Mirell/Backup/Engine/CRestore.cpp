@@ -365,7 +365,7 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
     for (const CBackupAsset& asset : assets) {
         const QString folder = orv::GetParentPath(asset.destinationPath);
         folders[folder].push_back(&asset);
-        m_drives.Note(folder);
+        m_drives.NoteAsItIs(folder);
     }
     auto next = folders.begin();
     size_t done = 0;
