@@ -204,7 +204,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("Saved")
     program.keys("Return")
     has_camera(folder / "Saved.jpg")
+
+    # The session ends before it is back, so the settings can't be kept beside the picture.
+    program.close()
     away.rename(camera)
+    program = desktop.start("MirellDesk", folder)
+    program.find("Saving the develop settings of “IMG_002.dng” (now your last used ones): this wasn't finished when the last "
+                 "session ended. Do it again.")
+    program.click_row("IMG_002.dng")
+    program.keys("ctrl+alt+d")
+    in_develop("IMG_002.dng", "1200 × 800, RAW")
+    program.wait_idle()
+    program.keys("ctrl+l")
+    program.find("Not saved")
     program.menu("Edit", "Undo all")
     program.close()
 

@@ -13,6 +13,7 @@
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/DevelopScope.h"
@@ -306,6 +307,9 @@ void CDevelopSaving::Rescue()
     }
     const DirEntryRefCountPtr file = m_mode.GetFile();
     if (StaysSilent(file->GetPath()) || !file->Exists(true) // a share whose server is gone never answers
-        || !file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false)))
+        || !file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false))) {
         RememberLastUsedSettings(m_session.GetParams());
+        NoteCutOffWork(
+            {Str(150271, "Saving the develop settings of “%1” (now your last used ones)").arg(file->GetDisplayName())});
+    }
 }
