@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -41,6 +42,7 @@ FileOpResult CFileOpRequest::Run()
     if (m_items.IsEmpty())
         return FileOpResult::Done;
     const auto held = BrowseHost().HoldBackgroundTasks ? BrowseHost().HoldBackgroundTasks() : nullptr;
+    FollowOthers(m_items);
     const CScanPause pause(FindChanged());
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();

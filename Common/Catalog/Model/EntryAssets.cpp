@@ -44,16 +44,27 @@ CDirRefTable ThoseWithoutIDs(const CDirRefTable& owners)
     return owners.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) == 0; });
 }
 
-// Adds what the catalog doesn't have yet. False when the token asked to stop or the catalog failed.
-bool ObtainRecords(CDataManager& dataManager, CDirRefTable& owners, const std::stop_token& quit)
+CDirRefTable FindUnknown(const CDirRefTable& owners)
+{
+    return ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
+}
+
+// False when the catalog refuses.
+bool FollowOthers(CDataManager& dataManager, CDirRefTable& owners, const std::stop_token& quit)
 {
     if (owners.IsEmpty() || !owners.LoadRecords(dataManager, AssetField::NAME) || !SetApartBeforeScan(owners))
         return false;
-    CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
     CDirRefTable refused;
-    AdoptRecords(unknown, quit, &refused);
-    if (!refused.IsEmpty())
+    AdoptRecords(FindUnknown(owners), quit, &refused);
+    return refused.IsEmpty();
+}
+
+// Adds what the catalog doesn't have yet. False when the token asked to stop or the catalog failed.
+bool ObtainRecords(CDataManager& dataManager, CDirRefTable& owners, const std::stop_token& quit)
+{
+    if (!FollowOthers(dataManager, owners, quit))
         return false;
+    CDirRefTable unknown = FindUnknown(owners);
     std::vector<CDBAssetRec> records;
     for (const DirEntryRefCountPtr& entry : unknown) {
         if (quit.stop_requested())
@@ -94,6 +105,14 @@ CatalogedEntries FindAssets(const CDirRefTable& entries)
     if (CDirRefTable unknown = ThoseWithoutIDs(owners); !unknown.IsEmpty())
         unknown.LoadRecords(*unknown[0]->GetDataManager(), AssetField::NAME);
     return ThoseWithIDs(owners);
+}
+
+void FollowOthers(const CDirRefTable& files)
+{
+    CDirRefTable owners
+        = files.Filter([](const IDirEntry& file) { return !file.IsFolder() && !file.IsLink() && !file.IsExcluded(); });
+    if (!owners.IsEmpty() && owners[0]->GetDataManager()->GetDatabase())
+        static_cast<void>(FollowOthers(*owners[0]->GetDataManager(), owners, {})); // else the next scan tries again
 }
 
 bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std::function<bool()>& request)

@@ -15,6 +15,10 @@ struct CatalogedEntries {
 // Only those that the catalog has already.
 [[nodiscard]] CatalogedEntries FindAssets(const CDirRefTable& entries);
 
+// Before files are copied, moved or deleted: others may have renamed or exchanged them since the last scan, and what
+// was said about them must go along.
+void FollowOthers(const CDirRefTable& files);
+
 // Changes what the assets belong to. When the request answers true, the entries' records follow, windows are told, and
 // the new state waits to be written into the files.
 using AssignmentRequest = std::function<bool(const CDBIDVector& assetIDs)>;

@@ -259,6 +259,11 @@ bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID)
         result = add();
     }
     if (result == Done) {
+        if (const CDBAssetRec facts = GetFacts(*copy); !IsFileTimeEmpty(facts.FTCREATED)) {
+            record.FTCREATED = facts.FTCREATED; // by this it is known again when others rename it before a scan
+            record.ChangedFields = AssetField::FTCREATED;
+            static_cast<void>(database->Insist(Request::EditAsset, record)); // else that scan does it
+        }
         copy->MergeRecord(record);
     } else if (result == AlreadyExists) {
         if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain))
