@@ -1,5 +1,6 @@
 // Tools that correct dates write new files, and many people have these named after them: nothing of a file stays then
-// but what is seen in it, to the last point of its thumbnail.
+// but what is seen in it, to the last point of its thumbnail. Of a picture that was edited before it or its folder got
+// another name, there stays the moment in which it was taken, and its own name or its file's birth.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
@@ -23,12 +24,32 @@ static bool MayBeThese(const CDirRefTable& come, const CDirRefTable& lost)
     return !come.IsEmpty() && come.GetCount() <= 2 * lost.GetCount() + Few;
 }
 
+static CDBAssetRec ReadRecord(const IDirEntry& file)
+{
+    using namespace AssetField;
+    CDBAssetRec record;
+    if (!file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
+            NAME | EXIFDATE | FTCREATED | ORVDBUPOFF | TAGGED | FACEEBDPD, CDBIDVector(), record))
+        return {};
+    return record;
+}
+
 static bool HoldsWork(const IDirEntry& file)
 {
-    CDBAssetRec record;
-    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
-               AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD, CDBIDVector(), record)
-        && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes);
+    const CDBAssetRec record = ReadRecord(file);
+    return HoldsWork(record) || record.FACEEBDPD == TriState::Yes;
+}
+
+static std::vector<QByteArray> GetOrigins(const IDirEntry& file)
+{
+    const CDBAssetRec record = ReadRecord(file);
+    if (IsFileTimeEmpty(record.EXIFDATE))
+        return {};
+    const QByteArray taken = QByteArray::number(qulonglong(Milliseconds(record.EXIFDATE))) + ' ';
+    std::vector<QByteArray> origins{taken + GetFileName(record).toUtf8()};
+    if (!IsFileTimeEmpty(record.FTCREATED))
+        origins.push_back(taken + QByteArray::number(qulonglong(Milliseconds(record.FTCREATED))));
+    return origins;
 }
 
 CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)
@@ -37,22 +58,35 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
     if (!MayBeThese(come, lost))
         return {};
     using Look = std::tuple<int64_t, QString, QByteArray>; // type and size, too: smaller versions are for others
-    const auto getLook = [](const IDirEntry& file, const QByteArray& thumbnail) {
-        return Look(file.GetFileTypeID(), file.GetPixelSizeText(LoadMode::Catalog), thumbnail);
+    const auto getLook = [](const IDirEntry& file, const QByteArray& thumbnailOrOrigin) {
+        return Look(file.GetFileTypeID(), file.GetPixelSizeText(LoadMode::Catalog), thumbnailOrOrigin);
     };
     struct Alike {
         CDirRefTable lost, come;
     };
     std::map<Look, Alike> alike;
-    for (const DirEntryRefCountPtr& file : lost)
-        if (CDBThumbnailRec thumbnail; !quit.stop_requested() && file->IsImage() && HoldsWork(*file)
-            && file->GetDataManager()->GetDatabase()->Do(
-                Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
+    for (const DirEntryRefCountPtr& file : lost) {
+        if (quit.stop_requested() || !file->IsImage() || !HoldsWork(*file))
+            continue;
+        for (const QByteArray& origin : GetOrigins(*file))
+            alike[getLook(*file, origin)].lost.Add(file);
+        if (CDBThumbnailRec thumbnail; file->GetDataManager()->GetDatabase()->Do(
+                                           Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
             && orv::GreyPattern(QImage::fromData(thumbnail.THUMBNAIL)).spread >= orv::GreyPattern::LeastSpread)
             alike[getLook(*file, thumbnail.THUMBNAIL)].lost.Add(file);
+    }
     std::mutex lock;
     const auto look = [&](int first, int end) {
-        for (int i = first; i < end && !quit.stop_requested(); ++i)
+        for (int i = first; i < end && !quit.stop_requested(); ++i) {
+            bool isFound = false;
+            for (const QByteArray& origin : GetOrigins(*come[i]))
+                if (const auto found = alike.find(getLook(*come[i], origin)); found != alike.end()) {
+                    const std::lock_guard guard(lock);
+                    found->second.come.Add(come[i]);
+                    isFound = true;
+                }
+            if (isFound)
+                continue;
             for (const auto kind : {ThumbnailKind::Quick, ThumbnailKind::Good}) {
                 const auto image = orv::OpenImageShared(come[i]->GetPath());
                 const auto found
@@ -63,6 +97,7 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
                 found->second.come.Add(come[i]);
                 break;
             }
+        }
     };
     const bool isComplete = !alike.empty()
         && orv::ParallelRows(come.GetCount(), 1, look, [&](int, int) { return !quit.stop_requested(); })

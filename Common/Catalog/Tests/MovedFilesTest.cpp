@@ -861,6 +861,25 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("2024 lake/1.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersEditBeforeItOrItsFolderGetsAnotherNameKeepsWhatWasSaid)
+{
+    TakePicture("below/1.jpg", u"2024:07:01 10:00:00"_s);
+    TakePicture("2.jpg", u"2024:07:01 11:00:00"_s);
+    Scan();
+    for (const int n : {1, 2})
+        ASSERT_TRUE(Entry(n == 1 ? "below/1.jpg" : "2.jpg")->SetRating(n));
+    TakePicture("below/1.jpg", u"2024:07:01 10:00:00"_s, s_middle); // a new file
+    fs::rename(Pictures("below"), Pictures("alps"));
+    TakePicture("new.jpg", u"2024:07:01 11:00:00"_s, s_right);
+    fs::copy_file(Pictures("new.jpg"), Pictures("2.jpg"), fs::copy_options::overwrite_existing); // in the old one
+    fs::remove(Pictures("new.jpg"));
+    fs::rename(Pictures("2.jpg"), Pictures("lake.jpg"));
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/1.jpg"));
+    if (Entry("lake.jpg")->GetCreatedTime(LoadMode::File) != orv::FileTime::None)
+        EXPECT_THAT(FindPaths({.ratings = {2}}), ElementsAre("lake.jpg"));
+}
+
 TEST_F(MovedFilesTest, FacesThatPeopleDrewStayInAPictureThatOthersRewriteUnderANewName)
 {
     TakePicture("10-00-00.jpg", u"2024:07:01 10:00:00"_s);
