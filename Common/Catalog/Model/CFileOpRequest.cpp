@@ -1,11 +1,13 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/EntryAssets.h"
+#include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -37,12 +39,27 @@ CScanPause::Paths CFileOpRequest::FindChanged() const
     return changed;
 }
 
+// With what lies in those folders whose files get new records, since they are copied or go to another disk.
+static CDirRefTable FindFollowed(const CDirRefTable& items, FileOpKind kind, const DirEntryRefCountPtr& target)
+{
+    CDirRefTable files = items;
+    const auto isElsewhere = [&](const IDirEntry& folder) {
+        const auto from = orv::GetFileInfo(folder.GetPath()), to = orv::GetFileInfo(target->GetPath());
+        return from && to && from->device != to->device;
+    };
+    for (const DirEntryRefCountPtr& item : items)
+        if (target && item->IsFolder() && !item->IsLink()
+            && (kind == FileOpKind::Copy || (kind == FileOpKind::Move && isElsewhere(*item))))
+            CBrowseAndScanManager::BrowseEntry(item, files, true);
+    return files;
+}
+
 FileOpResult CFileOpRequest::Run()
 {
     if (m_items.IsEmpty())
         return FileOpResult::Done;
     const auto held = BrowseHost().HoldBackgroundTasks ? BrowseHost().HoldBackgroundTasks() : nullptr;
-    FollowOthers(m_items);
+    FollowOthers(FindFollowed(m_items, m_kind, targetFolder));
     const CScanPause pause(FindChanged());
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();

@@ -166,6 +166,25 @@ TEST_F(MovedFilesTest, WhatWasSaidGoesAlongWithPicturesThatOthersRenameJustBefor
     EXPECT_THAT(FindOurs(), UnorderedElementsAre("other.jpg", "below/1.jpg"));
 }
 
+TEST_F(MovedFilesTest, WhatWasSaidGoesAlongWithPicturesThatOthersRenameInAFolderBeforeThatGoesToAnotherDisk)
+{
+    const QTemporaryDir drive(u"/dev/shm/XXXXXX"_s);
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    for (const auto& [kind, name] : {std::pair(FileOpKind::Copy, "lake.jpg"), {FileOpKind::Move, "sea.jpg"}}) {
+        fs::rename(Pictures(kind == FileOpKind::Copy ? "below/a.jpg" : "below/lake.jpg"),
+            Pictures(std::string("below/") + name));
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry("below"));
+        request.targetFolder = data->GetEntryForPath(drive.path());
+        if (kind == FileOpKind::Move)
+            request.newName = u"moved"_s;
+        ASSERT_EQ(request.Run(), FileOpResult::Done);
+        const QString arrived = drive.path() + (kind == FileOpKind::Copy ? u"/below/"_s : u"/moved/"_s);
+        EXPECT_EQ(data->GetEntryForPath(arrived + QString::fromLatin1(name))->GetRating(LoadMode::CatalogAgain), 4);
+    }
+}
+
 // Both were born in one moment, or their disk doesn't tell when, and one came from a card that rounds times.
 TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatIsStillThere)
 {
