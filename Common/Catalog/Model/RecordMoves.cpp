@@ -128,26 +128,6 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
     return !IsKnownFromElsewhere(file); // of one second there may be several
 }
 
-// From what the catalog remembers, also if an editor has turned that or made it brighter.
-bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
-{
-    constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
-    orv::CDIBPtr stored;
-    if (!file.GetCatalogThumbnail(stored))
-        return false;
-    const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
-    if (before.isNull() || now.isNull())
-        return false;
-    const orv::GreyPattern pattern(before);
-    const QImage grey = orv::ToGrey(now);
-    const auto isAlike = [&](int quarters) {
-        const orv::GreyPattern other(grey.transformed(QTransform().rotate(90 * quarters)), {});
-        return std::max(pattern.spread, other.spread) < orv::GreyPattern::LeastSpread
-            || Compare(pattern, other) >= Alike;
-    };
-    return std::ranges::none_of(std::array{0, 1, 2, 3}, isAlike);
-}
-
 // People correct dates, which leaves the parts of the second, and editors cut pictures: then these are smaller, and
 // still of the same camera.
 bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
@@ -175,7 +155,7 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     const auto image = orv::OpenImageShared(file.GetPath());
     const bool isSmaller
         = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
-    return !(isSmaller && before(MDSF_EXIF_MODEL) == summary->cameraModel) && LooksDifferent(file, quit);
+    return !(isSmaller && before(MDSF_EXIF_MODEL) == summary->cameraModel) && LooksDifferent(file, file, quit);
 }
 
 // The record's file has become `file`, and another one has taken its name.
@@ -611,7 +591,7 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
             || !copy->Exists(true))
             continue;
         // Others moved the file itself, and somebody spoke about it while our work in its old folder held its record.
-        // The record of a copy has the birth of the original.
+        // The record of a copy may have the birth of the original.
         const bool isSameFile = !IsFileTimeEmpty(lost.FTCREATED)
             && SameTimeInMilliseconds(lost.FTCREATED, GetFacts(*copy).FTCREATED) && HasSameContents(lost, other);
         if (HoldsWork(other) && !isSameFile)
@@ -636,6 +616,25 @@ bool IsLost(const IDirEntry& entry)
         return false;
     const auto info = orv::GetFileInfo(entry.GetPath());
     return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
+}
+
+bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit)
+{
+    constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
+    orv::CDIBPtr stored;
+    if (!known.GetCatalogThumbnail(stored))
+        return false;
+    const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
+    if (before.isNull() || now.isNull())
+        return false;
+    const orv::GreyPattern pattern(before);
+    const QImage grey = orv::ToGrey(now);
+    const auto isAlike = [&](int quarters) {
+        const orv::GreyPattern other(grey.transformed(QTransform().rotate(90 * quarters)), {});
+        return std::max(pattern.spread, other.spread) < orv::GreyPattern::LeastSpread
+            || Compare(pattern, other) >= Alike;
+    };
+    return std::ranges::none_of(std::array{0, 1, 2, 3}, isAlike);
 }
 
 bool IsAsCataloged(const IDirEntry& entry)

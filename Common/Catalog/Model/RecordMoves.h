@@ -18,6 +18,9 @@
 // told them apart: nothing may be noted in it, and nothing of it be written into the file.
 [[nodiscard]] bool IsAsCataloged(const IDirEntry& entry);
 
+// From what the catalog remembers of the known one, also if an editor has turned that or made it brighter.
+[[nodiscard]] bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit);
+
 // Some disks answer to each spelling of a name: the one under which the catalog knows the file. Their folders are only
 // read for files that it doesn't know as they are called here.
 [[nodiscard]] QString GetKnownPath(CDataManager& dataManager, const QString& path);
@@ -78,6 +81,6 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});
 
-// Of new files: those that others have made of the lost ones, under another name, and which have the records of these
-// now. They need another scan, since dates may have been corrected.
+// Of new files: those that others have made of the lost ones, and which have the records of these now, or copies. They
+// need another scan, since dates may have been corrected.
 CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit);

@@ -1,6 +1,6 @@
 // Tools that correct dates write new files, and many people have these named after them: nothing of a file stays then
 // but what is seen in it, to the last point of its thumbnail. Of a picture that was edited before it or its folder got
-// another name, there stays the moment in which it was taken, and its own name or its file's birth.
+// another name, there stays the moment in which it was taken, and its file's birth or its own name.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
@@ -40,16 +40,37 @@ static bool HoldsWork(const IDirEntry& file)
     return HoldsWork(record) || record.FACEEBDPD == TriState::Yes;
 }
 
-static std::vector<QByteArray> GetOrigins(const IDirEntry& file)
+enum class Sign { Look, Birth, Name }; // the surest first
+
+static std::map<Sign, QByteArray> GetOrigins(const IDirEntry& file)
 {
     const CDBAssetRec record = ReadRecord(file);
     if (IsFileTimeEmpty(record.EXIFDATE))
         return {};
     const QByteArray taken = QByteArray::number(qulonglong(Milliseconds(record.EXIFDATE))) + ' ';
-    std::vector<QByteArray> origins{taken + GetFileName(record).toUtf8()};
+    std::map<Sign, QByteArray> origins{{Sign::Name, taken + GetFileName(record).toUtf8()}};
     if (!IsFileTimeEmpty(record.FTCREATED))
-        origins.push_back(taken + QByteArray::number(qulonglong(Milliseconds(record.FTCREATED))));
+        origins[Sign::Birth] = taken + QByteArray::number(qulonglong(Milliseconds(record.FTCREATED)));
     return origins;
+}
+
+static bool MoveWords(const IDirEntry& lost, const IDirEntry& come)
+{
+    const bool wasEdited = lost.IsImageEdited(LoadMode::Catalog) || lost.IsDeveloped(LoadMode::Catalog);
+    if (!MoveRecord(lost.GetAssetID(LoadMode::Catalog), come))
+        return false;
+    FollowPicture(lost.GetPath(), come.GetPath(), wasEdited);
+    return true;
+}
+
+// The lost one may only have gone to where nobody has looked yet, and this be what somebody has made of it.
+static bool CopyWords(const IDirEntry& lost, const DirEntryRefCountPtr& come)
+{
+    if (come->GetDataManager()->GetDatabase()->Insist(Request::ReplaceAsset, 0, come->GetAssetID(LoadMode::Catalog))
+        != CatalogResult::Done)
+        return false;
+    come->ForgetRecord();
+    return CopyRecord(lost, come) == RecordCopy::Done;
 }
 
 CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)
@@ -57,9 +78,9 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
     const CDirRefTable come = added.Filter(&IDirEntry::IsImage);
     if (!MayBeThese(come, lost))
         return {};
-    using Look = std::tuple<int64_t, QString, QByteArray>; // type and size, too: smaller versions are for others
-    const auto getLook = [](const IDirEntry& file, const QByteArray& thumbnailOrOrigin) {
-        return Look(file.GetFileTypeID(), file.GetPixelSizeText(LoadMode::Catalog), thumbnailOrOrigin);
+    using Look = std::tuple<Sign, int64_t, QString, QByteArray>; // type and size, too: smaller versions are for others
+    const auto getLook = [](const IDirEntry& file, Sign sign, const QByteArray& bytes) {
+        return Look(sign, file.GetFileTypeID(), file.GetPixelSizeText(LoadMode::Catalog), bytes);
     };
     struct Alike {
         CDirRefTable lost, come;
@@ -68,35 +89,31 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
     for (const DirEntryRefCountPtr& file : lost) {
         if (quit.stop_requested() || !file->IsImage() || !HoldsWork(*file))
             continue;
-        for (const QByteArray& origin : GetOrigins(*file))
-            alike[getLook(*file, origin)].lost.Add(file);
+        for (const auto& [sign, origin] : GetOrigins(*file))
+            alike[getLook(*file, sign, origin)].lost.Add(file);
         if (CDBThumbnailRec thumbnail; file->GetDataManager()->GetDatabase()->Do(
                                            Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
             && orv::GreyPattern(QImage::fromData(thumbnail.THUMBNAIL)).spread >= orv::GreyPattern::LeastSpread)
-            alike[getLook(*file, thumbnail.THUMBNAIL)].lost.Add(file);
+            alike[getLook(*file, Sign::Look, thumbnail.THUMBNAIL)].lost.Add(file);
     }
     std::mutex lock;
+    const auto isFound = [&](const DirEntryRefCountPtr& file, Sign sign, const QByteArray& bytes) {
+        const auto found = alike.find(getLook(*file, sign, bytes));
+        if (found == alike.end())
+            return false;
+        const std::lock_guard guard(lock);
+        found->second.come.Add(file);
+        return true;
+    };
     const auto look = [&](int first, int end) {
         for (int i = first; i < end && !quit.stop_requested(); ++i) {
-            bool isFound = false;
-            for (const QByteArray& origin : GetOrigins(*come[i]))
-                if (const auto found = alike.find(getLook(*come[i], origin)); found != alike.end()) {
-                    const std::lock_guard guard(lock);
-                    found->second.come.Add(come[i]);
-                    isFound = true;
-                }
-            if (isFound)
-                continue;
-            for (const auto kind : {ThumbnailKind::Quick, ThumbnailKind::Good}) {
+            const auto hasLook = [&](ThumbnailKind kind) {
                 const auto image = orv::OpenImageShared(come[i]->GetPath());
-                const auto found
-                    = alike.find(getLook(*come[i], MakeStoredThumbnail(*come[i], *image, kind, quit).bytes));
-                if (found == alike.end())
-                    continue;
-                const std::lock_guard guard(lock);
-                found->second.come.Add(come[i]);
-                break;
-            }
+                return isFound(come[i], Sign::Look, MakeStoredThumbnail(*come[i], *image, kind, quit).bytes);
+            };
+            if (!hasLook(ThumbnailKind::Quick) && !hasLook(ThumbnailKind::Good))
+                for (const auto& [sign, origin] : GetOrigins(*come[i]))
+                    isFound(come[i], sign, origin);
         }
     };
     const bool isComplete = !alike.empty()
@@ -104,22 +121,22 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
         && !quit.stop_requested();
 
     CDirRefTable followed;
-    for (const auto& [thumbnail, files] : alike) {
+    for (const auto& [shared, files] : alike) {
         const CScanPause::CStep step(quit);
         if (!isComplete || !step)
             break;
-        if (files.lost.GetCount() != 1 || files.come.GetCount() != 1 || HoldsWork(*files.come[0])
-            || !IsLost(*files.lost[0]))
+        if (files.lost.GetCount() != 1 || files.come.GetCount() != 1)
             continue;
-        const bool wasEdited
-            = files.lost[0]->IsImageEdited(LoadMode::Catalog) || files.lost[0]->IsDeveloped(LoadMode::Catalog);
-        if (!MoveRecord(files.lost[0]->GetAssetID(LoadMode::Catalog), *files.come[0]))
+        const DirEntryRefCountPtr gone = files.lost[0], here = files.come[0];
+        const Sign sign = std::get<Sign>(shared);
+        if (!HoldsWork(*gone) || HoldsWork(*here) || !IsLost(*gone)       // they may have found others by a surer sign
+            || (sign != Sign::Look && LooksDifferent(*gone, *here, quit)) // some clocks were never set
+            || !(sign == Sign::Name ? CopyWords(*gone, here) : MoveWords(*gone, *here)))
             continue;
-        FollowPicture(files.lost[0]->GetPath(), files.come[0]->GetPath(), wasEdited);
-        files.lost[0]->ForgetRecord();
-        files.come[0]->ForgetRecord();
-        files.come[0]->ClearScanTime(); // such tools can leave the time of change as it was
-        followed.Add(files.come[0]);
+        gone->ForgetRecord();
+        here->ForgetRecord();
+        here->ClearScanTime(); // such tools can leave the time of change as it was
+        followed.Add(here);
     }
     return followed;
 }

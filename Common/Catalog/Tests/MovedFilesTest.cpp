@@ -882,21 +882,31 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
 
 TEST_F(MovedFilesTest, APictureThatOthersEditBeforeItOrItsFolderGetsAnotherNameKeepsWhatWasSaid)
 {
+    constexpr QRect edited{0, 0, 40, 40};
     TakePicture("below/1.jpg", u"2024:07:01 10:00:00"_s);
     TakePicture("2.jpg", u"2024:07:01 11:00:00"_s);
+    TakePicture("below/3.jpg", u"2000:01:01 00:00:00"_s);
     Scan();
-    for (const int n : {1, 2})
-        ASSERT_TRUE(Entry(n == 1 ? "below/1.jpg" : "2.jpg")->SetRating(n));
-    TakePicture("below/1.jpg", u"2024:07:01 10:00:00"_s, s_middle); // a new file
-    fs::rename(Pictures("below"), Pictures("alps"));
-    TakePicture("new.jpg", u"2024:07:01 11:00:00"_s, s_right);
+    for (const auto& [name, rating] : {std::pair("below/1.jpg", 1), {"2.jpg", 2}, {"below/3.jpg", 3}})
+        ASSERT_TRUE(Entry(name)->SetRating(rating));
+    fs::rename(Pictures("below"), Pictures("../away"));
+    fs::create_directory(Pictures("alps"));
+    TakePicture("alps/1.jpg", u"2024:07:01 10:00:00"_s, edited);   // a new file
+    TakePicture("alps/3.jpg", u"2000:01:01 00:00:00"_s, s_middle); // of another card, and of a clock that was never set
+    TakePicture("new.jpg", u"2024:07:01 11:00:00"_s, edited);
     fs::copy_file(Pictures("new.jpg"), Pictures("2.jpg"), fs::copy_options::overwrite_existing); // in the old one
     fs::remove(Pictures("new.jpg"));
     fs::rename(Pictures("2.jpg"), Pictures("lake.jpg"));
     Scan();
-    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/1.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {1}}), UnorderedElementsAre("alps/1.jpg", "below/1.jpg (gone)"));
     if (Entry("lake.jpg")->GetCreatedTime(LoadMode::File) != orv::FileTime::None)
         EXPECT_THAT(FindPaths({.ratings = {2}}), ElementsAre("lake.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("below/3.jpg (gone)"));
+
+    fs::rename(Pictures("../away"), Pictures("archive")); // the edited one was only a version
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {1}}), UnorderedElementsAre("alps/1.jpg", "archive/1.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("archive/3.jpg"));
 }
 
 TEST_F(MovedFilesTest, FacesThatPeopleDrewStayInAPictureThatOthersRewriteUnderANewName)
