@@ -136,13 +136,14 @@ TEST(ListCtrl, BeginsToRenameOnlyAtTheSecondClickOfAPerson)
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     const int usual = QApplication::doubleClickInterval();
     QApplication::setDoubleClickInterval(100); // after which a name opens
-    const auto click = [&] {
-        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(row).center());
-        QTest::qWait(200);
-        return list->findChild<QLineEdit*>() != nullptr;
-    };
-    EXPECT_FALSE(click());
-    EXPECT_TRUE(click());
+    const auto click
+        = [&] { QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(row).center()); };
+    const auto isOpen = [&] { return list->findChild<QLineEdit*>() != nullptr; };
+    click();
+    QTest::qWait(200);
+    EXPECT_FALSE(isOpen());
+    click();
+    EXPECT_TRUE(QTest::qWaitFor(isOpen));
     QApplication::setDoubleClickInterval(usual);
 }
 
