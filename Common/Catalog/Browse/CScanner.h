@@ -34,7 +34,8 @@ private:
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
-    CDirRefTable MarkLost(const CDirRefTable& entries, const CDirRefTable& renamed = {});
+    CDirRefTable MarkLost(
+        const CDirRefTable& entries, const CDirRefTable& renamed = {}, const CDirRefTable& lostBefore = {});
     void FindLostOriginals();
     void ImproveThumbnails();
 

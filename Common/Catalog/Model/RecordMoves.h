@@ -82,5 +82,8 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});
 
 // Of new files: those that others have made of the lost ones, and which have the records of these now, or copies. They
-// need another scan, since dates may have been corrected.
-CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit);
+// need another scan, since dates may have been corrected. To look at all new files takes long: those that earlier scans
+// have missed are only sought by what the catalog knows.
+enum class Signs { All, InCatalog };
+CDirRefTable FollowRewritten(
+    const CDirRefTable& lost, const CDirRefTable& added, Signs signs, const std::stop_token& quit);

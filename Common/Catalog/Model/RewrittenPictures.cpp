@@ -73,7 +73,8 @@ static bool CopyWords(const IDirEntry& lost, const DirEntryRefCountPtr& come)
     return CopyRecord(lost, come) == RecordCopy::Done;
 }
 
-CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)
+CDirRefTable FollowRewritten(
+    const CDirRefTable& lost, const CDirRefTable& added, Signs signs, const std::stop_token& quit)
 {
     const CDirRefTable come = added.Filter(&IDirEntry::IsImage);
     if (!MayBeThese(come, lost))
@@ -91,8 +92,9 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
             continue;
         for (const auto& [sign, origin] : GetOrigins(*file))
             alike[getLook(*file, sign, origin)].lost.Add(file);
-        if (CDBThumbnailRec thumbnail; file->GetDataManager()->GetDatabase()->Do(
-                                           Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
+        if (CDBThumbnailRec thumbnail; signs == Signs::All
+            && file->GetDataManager()->GetDatabase()->Do(
+                Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
             && orv::GreyPattern(QImage::fromData(thumbnail.THUMBNAIL)).spread >= orv::GreyPattern::LeastSpread)
             alike[getLook(*file, Sign::Look, thumbnail.THUMBNAIL)].lost.Add(file);
     }
@@ -111,7 +113,7 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
                 const auto image = orv::OpenImageShared(come[i]->GetPath());
                 return isFound(come[i], Sign::Look, MakeStoredThumbnail(*come[i], *image, kind, quit).bytes);
             };
-            if (!hasLook(ThumbnailKind::Quick) && !hasLook(ThumbnailKind::Good))
+            if (signs == Signs::InCatalog || (!hasLook(ThumbnailKind::Quick) && !hasLook(ThumbnailKind::Good)))
                 for (const auto& [sign, origin] : GetOrigins(*come[i]))
                     isFound(come[i], sign, origin);
         }
