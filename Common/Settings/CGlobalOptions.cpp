@@ -126,7 +126,7 @@ void CGlobalOptions::Load()
     dbFile = FindCatalogFile(dbFile, dataFolder);
     if (const QString here = LocalDataPath({}); dbFile->startsWith(here)) // else the catalog may still be copied
         dataFolder = here;
-    runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
+    runOnStartup = m_startsAtLogin = StartsAtLogin(s_program); // the desktop's settings have it, too
 }
 
 void CGlobalOptions::Save()
@@ -135,9 +135,12 @@ void CGlobalOptions::Save()
         dbFileHistory = QStringList{dbFile};
     dbFileHistory = dbFileHistory->last(std::min(dbFileHistory->size(), s_mostCatalogs));
     COptionsTemplate::Save();
-    if (StartsAtLogin(s_program) != runOnStartup)
-        if (const Result<> done = SetStartAtLogin(s_program, runOnStartup, {u"/tray"_s}); !done)
-            qCWarning(logSettings) << "start at login isn't changed:" << done.error().message.c_str();
+    if (runOnStartup == m_startsAtLogin) // what people have changed in the desktop's settings meanwhile stays
+        return;
+    if (const Result<> done = SetStartAtLogin(s_program, runOnStartup, {u"/tray"_s}))
+        m_startsAtLogin = runOnStartup;
+    else // the next save tries again
+        qCWarning(logSettings) << "start at login isn't changed:" << done.error().message.c_str();
 }
 
 } // namespace orv

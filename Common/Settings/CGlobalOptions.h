@@ -55,6 +55,9 @@ public:
     void Load() override;
     void Save() override;
     void SetDefaults() override { } // "restore defaults" leaves these alone
+
+private:
+    bool m_startsAtLogin = false; // as far as we know
 };
 
 } // namespace orv

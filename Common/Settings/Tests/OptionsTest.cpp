@@ -1,5 +1,6 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Programs.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CBurnBasketOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -200,6 +201,18 @@ TEST_F(Options, TheCatalogHistoryHasEachOnceAndTenAtMost)
     EXPECT_EQ(again.dbFileHistory->join(u' '),
         u"/2.dbin /3.dbin /4.dbin /6.dbin /7.dbin /8.dbin /9.dbin /10.dbin /11.dbin /5.dbin"_s);
     EXPECT_TRUE(again.runOnStartup);
+}
+
+TEST_F(Options, WhatTheDesktopsSettingsSayMeanwhileOfTheStartAtLoginStays)
+{
+    const QString program = u"MirellDesk"_s;
+    for (const bool isOn : {true, false}) {
+        ASSERT_TRUE(SetStartAtLogin(program, !isOn));
+        CGlobalOptions global(s_path);
+        ASSERT_TRUE(SetStartAtLogin(program, isOn));
+        global.Save();
+        EXPECT_EQ(StartsAtLogin(program), isOn);
+    }
 }
 
 TEST_F(Options, TheCatalogIsFoundInAHomeThatHasAnotherPath)
