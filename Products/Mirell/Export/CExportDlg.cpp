@@ -193,7 +193,10 @@ void CExportDlg::Delete()
             MessageIcon::Question, {.action = Str(122044, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
-    ExportPresets::Delete(CurrentName());
+    if (!ExportPresets::Delete(CurrentName())) {
+        MirellMessageBox(this, Str(133125, "The preset couldn't be deleted."), MessageButtons::Ok, MessageIcon::Error);
+        return;
+    }
     m_settings = m_stored;
     delete m_list->takeItem(m_list->currentRow()); // another one becomes current
     UpdateButtons();

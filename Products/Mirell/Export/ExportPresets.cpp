@@ -85,9 +85,11 @@ bool ExportPresets::Save(const QString& name, const CExportSettings& settings)
     return told.Commit() == RegResult::Done;
 }
 
-void ExportPresets::Delete(const QString& name)
+bool ExportPresets::Delete(const QString& name)
 {
+    CRegistryTransaction told;
     Presets().DeleteValue(name);
+    return told.Commit() == RegResult::Done;
 }
 
 std::vector<ExportPresets::Named> ExportPresets::LoadTicked()

@@ -17,7 +17,7 @@ public:
 
     [[nodiscard]] static std::optional<CExportSettings> Load(const QString& name);
     static bool Save(const QString& name, const CExportSettings& settings);
-    static void Delete(const QString& name);
+    static bool Delete(const QString& name);
 
     struct Named {
         QString name;
