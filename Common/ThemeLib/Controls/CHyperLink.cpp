@@ -17,7 +17,7 @@ static QString DescribeFailure(const QString& pathOrUrl)
         return Str(122135, "“%1” isn't there. If it lies on another disk,").arg(orv::ToDisplayName(pathOrUrl));
     if (pathOrUrl.startsWith(u"http") || pathOrUrl.endsWith(u".html"))
         return Str(21077, "The page can't be opened. Check that a web browser");
-    return Str(122132, "“%1” can't be opened. No program is set up for").arg(orv::ToDisplayName(pathOrUrl));
+    return Str(122132, "“%1” can't be opened.").arg(orv::ToDisplayName(pathOrUrl));
 }
 
 void OpenOrTell(QWidget* owner, const QString& pathOrUrl)

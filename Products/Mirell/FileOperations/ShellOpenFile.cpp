@@ -67,11 +67,13 @@ bool ShellOpenFile(const QString& wanted)
     const auto info = orv::GetFileInfo(wanted);
     if (!info || info->kind != orv::FileKind::File) // reading a pipe would never end
         return false;
-    const QString path = orv::CFileToTempFileManager::Get().GetFile(wanted).value_or(wanted);
-    const auto file = orv::OpenFile(path);
+    const auto path = orv::CFileToTempFileManager::Get().GetFile(wanted);
+    if (!path)
+        return false;
+    const auto file = orv::OpenFile(*path);
     if (!file)
         return false;
-    return HasProgram(QMimeDatabase().mimeTypeForFileNameAndData(path, file->get()))
-        ? orv::OpenWithUserProgram(path).has_value()
+    return HasProgram(QMimeDatabase().mimeTypeForFileNameAndData(*path, file->get()))
+        ? orv::OpenWithUserProgram(*path).has_value()
         : AskDesktopForProgram(**file);
 }

@@ -102,9 +102,7 @@ private:
         }
         m_frame.Workers().Start(u"Open the list"_s, [path, &frame = m_frame, port = m_frame.Port()](auto&) {
             if (!ShellOpenFile(path))
-                port.Post([&frame, path] {
-                    MirellMessageBox(&frame, Str(122132, "“%1” can't be opened. No program is set up for").arg(path));
-                });
+                port.Post([&frame, path] { MirellMessageBox(&frame, Str(122132, "“%1” can't be opened.").arg(path)); });
         });
     }
 

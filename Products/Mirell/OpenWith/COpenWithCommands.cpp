@@ -1,8 +1,10 @@
 #include "Products/Mirell/OpenWith/COpenWithCommands.h"
 
 #include "Common/Platform/CFileToTempFileManager.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/ShellOpenFile.h"
@@ -27,11 +29,11 @@ QStringList PathsOf(const CDirRefTable& entries)
     return paths;
 }
 
-// Runs on a worker; when it answers false, the window says why.
-void Ask(CModeFrameWnd& frame, const QString& failure, const std::function<bool()>& run)
+// Runs on a worker, and answers what the person has to know; mostly nothing.
+void Ask(CModeFrameWnd& frame, const std::function<QString()>& run)
 {
     frame.Workers().Start(u"Open in another program"_s, [=, &frame, port = frame.Port()](auto&) {
-        if (!run())
+        if (const QString failure = run(); !failure.isEmpty())
             port.Post([&frame, failure] { MirellMessageBox(&frame, failure); });
     });
 }
@@ -42,11 +44,17 @@ void Open(CModeFrameWnd& frame, const DesktopProgram& program, const QStringList
         MirellMessageBox(&frame, Str(228117, "“%1” opens only one file at a time.").arg(program.name));
         return;
     }
-    Ask(frame, Str(228113, "“%1” can't be started.").arg(program.name), [=] {
+    Ask(frame, [=] {
         QStringList files;
-        for (const QString& path : paths)
-            files << orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
-        return orv::StartProgramWithFiles(program, files).has_value();
+        for (const QString& path : paths) {
+            const auto file = orv::CFileToTempFileManager::Get().GetFile(path);
+            if (!file)
+                return Str(228118, "“%1” can't be given to another program.")
+                    .arg(orv::ToDisplayName(orv::GetFileNamePart(path)));
+            files << *file;
+        }
+        return orv::StartProgramWithFiles(program, files) ? QString()
+                                                          : Str(228113, "“%1” can't be started.").arg(program.name);
     });
 }
 
@@ -64,8 +72,10 @@ COpenWithCommands::COpenWithCommands(CModeFrameWnd& frame, GetFiles getFiles)
     On(
         Cmd::ShowInFileManager,
         [this] {
-            Ask(m_frame, Str(228114, "The desktop has no file manager that shows files."),
-                [paths = PathsOf(m_getFiles())] { return ::ShowInFileManager(paths); });
+            Ask(m_frame, [paths = PathsOf(m_getFiles())] {
+                return ::ShowInFileManager(paths) ? QString()
+                                                  : Str(228114, "The desktop has no file manager that shows files.");
+            });
         },
         [this](CmdUI& ui) { ui.enabled = !m_getFiles().IsEmpty(); });
 }
