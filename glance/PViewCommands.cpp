@@ -92,18 +92,20 @@ bool PView::SaveTurn()
         && !(isOnePage && format == FormatId("PNG")))
         return SaveImage(false);
 
-    int error = PlugInOk; // without loss
+    int error = PlugInCancelled; // stays when the work throws, which the person is told
     Result<> developed;
     CNoNewOriginals originals;
     GetSaveDialogs()->RunWithProgress(
         this, Str(149, "Save picture"), [&, entry, degrees = GetTurn(), page = GetPage().page](const auto& report) {
             const auto progress = [&](int done, int total) { return report(entry->GetDisplayName(), done, total); };
-            if (turnsBySettings)
+            if (turnsBySettings) {
                 developed = CImageProxyUtil::Turn(entry, degrees, progress);
-            else
+                error = PlugInOk;
+            } else { // without loss
                 error = format == FormatId("TIFF") && !isOnePage
                     ? RotateTiffPage(entry->GetPath(), page, degrees, &originals)
                     : RotateImageFile(entry->GetPath(), degrees, &originals, progress);
+            }
         });
     if (error == PlugInOk && developed)
         OnSavedInPlace();
