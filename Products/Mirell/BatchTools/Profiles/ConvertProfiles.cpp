@@ -101,11 +101,19 @@ bool AskForProfiles(QWidget* owner, ProfileChoice& choice, BatchSaving& saving)
 BatchStep MakeConversionStep(const QByteArray& from, const QByteArray& to, bool usesOwn, int intent)
 {
     const auto convert = [=](BatchPicture& picture, const orv::Progress&) -> orv::Result<> {
-        // Without a profile of its own a picture has the chosen one, whatever others would take it for.
-        const QByteArray own = usesOwn && !picture.profile.isEmpty() ? picture.profile : from;
-        picture.pixels = orv::ConvertDIBBetweenProfiles(picture.pixels, {.from = own, .to = to, .intent = intent});
-        if (picture.pixels.IsEmpty())
+        const auto convertFrom = [&](const QByteArray& profile) {
+            return orv::ConvertDIBBetweenProfiles(picture.pixels, {.from = profile, .to = to, .intent = intent});
+        };
+        // Without a profile of its own a picture has the chosen one, whatever others would take it for. A damaged one
+        // is none.
+        orv::CDIBPtr converted;
+        if (usesOwn && !picture.profile.isEmpty())
+            converted = convertFrom(picture.profile);
+        if (converted.IsEmpty())
+            converted = convertFrom(from);
+        if (converted.IsEmpty())
             return orv::Failure(Str(4296, "The chosen colour profile can't be used").toStdString());
+        picture.pixels = converted;
         picture.profile = to;
 
         if (picture.metadata && picture.metadata->HasKind(MetadataKind::Exif))

@@ -637,14 +637,15 @@ TEST_F(BatchTools, APicturesOwnProfileCountsBeforeTheChosenOne)
     const QByteArray adobe = read(u"AdobeRGB1998.icc"_s), usual = read(QString::fromUtf16(orv::StandardProfileName));
     QImage green(4, 4, QImage::Format_RGB32);
     green.fill(QColor(60, 200, 60));
-    const auto convert = [&](bool usesOwn) {
-        BatchPicture picture{.pixels = orv::FromQImage(green), .profile = adobe};
+    const auto convert = [&](bool usesOwn, const QByteArray& own) {
+        BatchPicture picture{.pixels = orv::FromQImage(green), .profile = own};
         EXPECT_TRUE(MakeConversionStep(usual, adobe, usesOwn, 1).run(picture, {}));
         EXPECT_EQ(picture.profile, adobe);
         return orv::ToQImage(picture.pixels).pixelColor(1, 1).red();
     };
-    EXPECT_EQ(convert(true), 60) << "it has these colours already";
-    EXPECT_GT(convert(false), 90);
+    EXPECT_EQ(convert(true, adobe), 60) << "it has these colours already";
+    EXPECT_GT(convert(false, adobe), 90);
+    EXPECT_GT(convert(true, adobe.left(300)), 90) << "a damaged one is none";
 
     BatchPicture grey{.pixels = orv::FromQImage(green.convertToFormat(QImage::Format_Grayscale8))};
     EXPECT_FALSE(MakeConversionStep(usual, adobe, true, 1).run(grey, {}));
