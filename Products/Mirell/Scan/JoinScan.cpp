@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CAcquireOptions.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
@@ -31,7 +32,7 @@ std::vector<ScannerSource> FindScanners(QWidget* owner, const QString& folder = 
     bool hasFolder = true;
     const auto looked = CMirellMarqueeProgressDialog::Run(
         owner, {.title = Str(265120, "Scan"), .text = Str(25838, "Looking for connected devices…"), .work = [&](auto&) {
-                    hasFolder = folder.isEmpty() || orv::IsFolder(folder);
+                    hasFolder = folder.isEmpty() || (orv::IsFolder(folder) && !orv::IsDiskAway(folder));
                     if (hasFolder)
                         found = CTwainConnection::EnumerateSources();
                     return true;
@@ -39,8 +40,7 @@ std::vector<ScannerSource> FindScanners(QWidget* owner, const QString& folder = 
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
         return {};
     if (!hasFolder) {
-        MirellMessageBox(
-            owner, Str(29820, "The folder for scanned pictures can't be found. Choose another folder in the"));
+        MirellMessageBox(owner, Str(29820, "The folder for scanned pictures can't be found. Connect its drive,"));
         return {};
     }
     if (!found)

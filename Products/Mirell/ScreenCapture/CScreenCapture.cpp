@@ -4,6 +4,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/CPortalRequest.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -272,7 +273,8 @@ void CScreenCapture::OpenInEditor(const QImage& picture)
         QBuffer buffer(&bytes);
         buffer.open(QIODevice::WriteOnly);
         const QString path = MakeUniqueFileName(PathCombine(folder, Str(4543, "Screenshot") + u".png"_s));
-        const bool isSaved = picture.save(&buffer, "PNG") && CreateFolders(folder) && ReplaceFile(path, bytes);
+        const bool isSaved
+            = !IsDiskAway(folder) && picture.save(&buffer, "PNG") && CreateFolders(folder) && ReplaceFile(path, bytes);
         port.Post([=, this] {
             if (!isSaved) {
                 Fail(Str(4550, "The screenshot couldn't be saved."));

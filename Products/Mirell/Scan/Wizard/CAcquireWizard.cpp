@@ -11,6 +11,7 @@
 #include "Common/Settings/CAcquireOptions.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/LetType.h"
@@ -222,6 +223,8 @@ bool CAcquireWizard::TakeMode()
     m_folder = subfolder.isEmpty() || subfolder == u"." || subfolder == u".."
         ? m_folderField->Get()
         : orv::PathCombine(m_folderField->Get(), subfolder);
+    if (!AwaitTarget(this, windowTitle(), m_folder))
+        return false;
     bool isWritable = false;
     // The person has gone back and wants no document any more: its pages are pictures like others now.
     const QString freed = m_settings.IsOneFile() ? QString() : std::exchange(m_settings.pagesFolder, {});
