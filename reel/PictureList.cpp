@@ -42,7 +42,7 @@ public:
         while (!m_stop.stop_requested() && reader.Next()) {
             const QString name = reader.Name();
             if (const FileKind kind = reader.Kind(); kind == FileKind::Folder && m_folder.withSubfolders) {
-                if (!m_folder.skipsHidden || !(IsHiddenName(name) || IsSpecialFolderName(name)))
+                if (!m_folder.skipsHidden || !IsUsuallyHidden(name))
                     subfolders << name;
             } else if (kind == FileKind::File && IsFramePicture(PathCombine(path, name))) {
                 m_paths << PathCombine(path, name);

@@ -1,5 +1,6 @@
 #include "Common/Utils/SpecialFolders.h"
 
+#include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -17,6 +18,11 @@ bool IsSpecialFolderName(const QString& name)
 {
     static const QString originals = GetOriginalsFolderName(), developed = GetDevelopedFolderName();
     return name == originals || name == developed;
+}
+
+bool IsUsuallyHidden(const QString& name)
+{
+    return orv::IsHiddenName(name) || IsSpecialFolderName(name) || name == u"lost+found";
 }
 
 QString GetOriginalPathOf(const QString& picture)

@@ -7,6 +7,10 @@
 [[nodiscard]] QString GetDevelopedFolderName();
 [[nodiscard]] bool IsSpecialFolderName(const QString& name);
 
+// What people see only when they ask for hidden files, and no work goes into: also a disk's own folder, which only its
+// system may read.
+[[nodiscard]] bool IsUsuallyHidden(const QString& name);
+
 // Where they are for a picture, or would be.
 [[nodiscard]] QString GetOriginalPathOf(const QString& picture);
 [[nodiscard]] QString GetDevelopedPathOf(const QString& picture);

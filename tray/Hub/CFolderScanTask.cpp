@@ -91,8 +91,8 @@ void CFolderScanTask::Visit(const QString& path, bool withSubfolders, Folders& f
         return;
     orv::CFolderReader reader(path);
     while (!quit.stop_requested() && reader.Next())
-        if (const QString name = reader.Name(); !orv::IsHiddenName(name) && !IsSpecialFolderName(name)
-            && !reader.IsLink() && reader.Kind() == orv::FileKind::Folder)
+        if (const QString name = reader.Name();
+            !IsUsuallyHidden(name) && !reader.IsLink() && reader.Kind() == orv::FileKind::Folder)
             Visit(orv::PathCombine(path, name), true, found, quit);
 }
 

@@ -167,8 +167,7 @@ orv::FileTime CDirEntry::GetAccessedTime(LoadMode mode) const
 
 bool CDirEntry::IsHidden() const
 {
-    const QString name = GetName();
-    return orv::IsHiddenName(name) || IsSpecialFolderName(name);
+    return IsUsuallyHidden(GetName());
 }
 
 bool CDirEntry::IsReadOnly() const

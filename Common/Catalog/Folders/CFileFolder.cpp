@@ -122,7 +122,7 @@ bool CFileFolder::HasChildren(const IDirEntry& folder, bool archivesToo, bool hi
     orv::CFolderReader reader(folder.GetPath());
     while (reader.Next()) {
         const QString name = reader.Name();
-        if (!hiddenToo && (orv::IsHiddenName(name) || IsSpecialFolderName(name)))
+        if (!hiddenToo && IsUsuallyHidden(name))
             continue;
         if (reader.Kind() == orv::FileKind::Folder || (archivesToo && GetFormatFlags(name) & FormatArchive))
             return true;

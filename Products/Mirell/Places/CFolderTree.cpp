@@ -87,7 +87,7 @@ CDirRefTable ListSubfolders(
     orv::CFolderReader reader(folder->GetPath());
     while (reader.Next()) {
         const QString name = reader.Name();
-        if (!hiddenToo && (orv::IsHiddenName(name) || IsSpecialFolderName(name)))
+        if (!hiddenToo && IsUsuallyHidden(name))
             continue;
         const bool isLink = reader.IsLink();
         const QString path = isLink && silent ? orv::PathCombine(folder->GetPath(), name) : QString();

@@ -8,7 +8,6 @@
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/Shell/IApplication.h"
 
@@ -45,7 +44,7 @@ void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::sto
         if (quit.stop_requested())
             return;
         if (child->IsFolder() && !child->IsLink()) {
-            if (!IsSpecialFolderName(child->GetName()) && !orv::IsHiddenName(child->GetName())) {
+            if (!child->IsHidden()) {
                 into.folders.push_back({.name = child->GetName()});
                 Collect(child, into.folders.back(), quit, depth + 1);
             }

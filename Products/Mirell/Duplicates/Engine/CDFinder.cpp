@@ -249,8 +249,7 @@ bool CDFinder::AddFolder(const QString& folder, int list, int depth, const Progr
             if (files.IsLink())
                 continue;
             if (files.Kind() == FileKind::Folder) {
-                if (isRecursive && !IsHiddenName(name) && !IsSpecialFolderName(name)
-                    && !IsOfSystem(PathCombine(path, name), files.Info()))
+                if (isRecursive && !IsUsuallyHidden(name) && !IsOfSystem(PathCombine(path, name), files.Info()))
                     folders << PathCombine(path, name);
             } else if (files.Kind() == FileKind::File && (!options.imagesOnly || IsPicture(name))) {
                 if (const auto info = files.Info())

@@ -45,8 +45,7 @@ void ReadFolder(const QString& folder, orv::CFolderReader& reader, QStringList& 
         if (reader.IsLink() || orv::IsHiddenName(name))
             continue;
         if (reader.Kind() == orv::FileKind::Folder) {
-            if (!IsSpecialFolderName(name) // what is in there comes along with its pictures
-                && name != u"lost+found")  // the disk's own
+            if (!IsUsuallyHidden(name)) // what is in our own folders comes along with its pictures
                 below << orv::PathCombine(folder, name);
         } else if (reader.Kind() == orv::FileKind::File && !use(name)) {
             return;

@@ -193,7 +193,7 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
             + orv::ToDisplayName(PathCombine(m_pair.onlinePath, below)) + u"\n\n"_s + Tree().Describe(problem);
     QStringList doubles;
     for (const auto& [name, item] : Tree().GetChildren(folder).value_or(COnlineDataTree::Items())) {
-        if (orv::IsHiddenName(name) || IsSpecialFolderName(name)) // they aren't compared here, either
+        if (IsUsuallyHidden(name)) // they aren't compared here, either
             continue;
         const QString path = PathCombine(folder, name), inner = PathCombine(below, name);
         if (!item.isFolder) {

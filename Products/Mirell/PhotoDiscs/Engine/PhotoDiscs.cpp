@@ -70,7 +70,7 @@ bool ListDisc(CDataManager& data, const DirEntryRefCountPtr& folder, CDirRefTabl
     std::vector<CDirEntryFactory::FoundFile> found;
     orv::CFolderReader reader(folder->GetPath());
     while (reader.Next())
-        if (const QString name = reader.Name(); !orv::IsHiddenName(name) && !IsSpecialFolderName(name)
+        if (const QString name = reader.Name(); !IsUsuallyHidden(name)
             && name.compare(s_oldestCatalog, Qt::CaseInsensitive) != 0 && reader.Kind() != orv::FileKind::BrokenLink
             && !(reader.IsLink() && reader.Kind() == orv::FileKind::Folder))
             found.push_back({name, reader.Kind(), false});

@@ -83,6 +83,7 @@ protected:
 
 TEST_F(CatalogTrees, AFolderThatGetsACategoryStandsForWhatPeopleChose)
 {
+    ASSERT_TRUE(QDir().mkdir(m_pictures.Path(u"Holidays/lost+found"_s))); // a disk's own, which isn't looked into
     const std::pair<FolderChoice, const char*> cases[] = {
         {FolderChoice::Skip, "Trips(red)"},
         {FolderChoice::Files, "Trips(red, sea)"},
