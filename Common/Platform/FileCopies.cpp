@@ -39,6 +39,16 @@ void CFolderProperties::GiveDateTo(const QString& copy) const
         static_cast<void>(SetModifiedTime(copy, m_modified));
 }
 
+Result<> CopyFilesOf(const QString& folder, const QString& to)
+{
+    CFolderReader reader(folder);
+    while (reader.Next())
+        if (reader.Kind() == FileKind::File)
+            if (auto copied = CopyFile(folder + u'/' + reader.Name(), to + u'/' + reader.Name()); !copied)
+                return copied;
+    return reader.Outcome();
+}
+
 Result<> AddSecondName(const QString& path, const QString& second)
 {
     return link(ToFileBytes(path).c_str(), ToFileBytes(second).c_str()) == 0 ? Result<>() : CopyFile(path, second);

@@ -30,6 +30,9 @@ private:
 Result<> CopyNewFile(const QString& from, const QString& to);
 Result<> SyncDisk(const QString& path); // that has this file or folder
 
+// The files that lie right in a folder, into one that is there. A failure means that some may be missing.
+Result<> CopyFilesOf(const QString& folder, const QString& to);
+
 // The file under a second name, which must be free; a copy where it can't have two. For a file that is about to give
 // up its first name.
 Result<> AddSecondName(const QString& path, const QString& second);

@@ -327,6 +327,7 @@ TEST_F(Files, CopiesAreWholeOrAbsent)
     EXPECT_EQ(Read(u"b"_s), content);
     EXPECT_EQ(GetFileInfo(Path(u"b"_s))->modified, FileTime(132'000'000'000'000'000));
     EXPECT_EQ(CopyFile(Path(u"a"_s), Path(u"b"_s)).error().code, EEXIST);
+    EXPECT_FALSE(CopyFilesOf(Path(u"a folder that can't be read"_s), Path(u""_s)));
 }
 
 TEST_F(Files, NewFilesOfManyThreadsGetTheUsualRights)

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -115,11 +116,8 @@ private:
             return read;
         m_source.emplace(orv::PathCombine(orv::GetKnownFolder(orv::KnownFolder::Temporary), u"import-XXXXXX"_s));
         m_what.source = m_source->path();
-        for (orv::CFolderReader folder(m_choice.source); folder.Next();)
-            if (folder.Kind() == orv::FileKind::File
-                && !orv::CopyFile(
-                    orv::PathCombine(m_choice.source, folder.Name()), orv::PathCombine(m_what.source, folder.Name())))
-                return SystemError;
+        if (!orv::CopyFilesOf(m_choice.source, m_what.source))
+            return SystemError;
         CDBConnection whole;
         CATALOG_TRY(whole.Connect(m_what.source, CatalogAccess::Exclusive));
         CATALOG_TRY(whole.Disconnect());

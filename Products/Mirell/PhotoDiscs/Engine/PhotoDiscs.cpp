@@ -11,6 +11,7 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Tables/CDBTableBase.h"
 #include "Common/Platform/CTemporaryFolder.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -145,13 +146,24 @@ void RemoveGuest(CDataManager& data, const QString& name)
         qWarning("a disc of an import stays in the catalog");
 }
 
-CDirRefTable ListKnownFiles(CDataManager& data, const QString& discName)
+// False when the catalog didn't say all.
+bool AddKnownFiles(const DirEntryRefCountPtr& folder, CDirRefTable& files)
 {
-    CDirRefTable all;
+    CDirRefTable children;
+    bool isWhole = folder->EnumerateChildren(children);
+    for (const DirEntryRefCountPtr& child : children)
+        if (child->IsFolder())
+            isWhole &= AddKnownFiles(child, files);
+        else
+            files.Add(child);
+    return isWhole;
+}
+
+bool ListKnownFiles(CDataManager& data, const QString& discName, CDirRefTable& files)
+{
     const DirEntryRefCountPtr disc = data.GetEntryForPath(CDiscFiles::GetPath(discName));
     data.ForgetRecords(disc);
-    CBrowseAndScanManager::BrowseEntry(disc, all, true);
-    return all.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
+    return AddKnownFiles(disc, files);
 }
 
 // Times on a disc have no fractions.
@@ -167,8 +179,9 @@ bool CompleteFrom(CDataManager& data, const QString& guest, const QString& disc)
 {
     constexpr AssetField::Mask facts = AssetField::SIZE | AssetField::FTMODIFIED;
     CDatabaseAccess& database = *data.GetDatabase();
-    bool isWhole = true;
-    for (const DirEntryRefCountPtr& file : ListKnownFiles(data, guest)) {
+    CDirRefTable files;
+    bool isWhole = ListKnownFiles(data, guest, files);
+    for (const DirEntryRefCountPtr& file : files) {
         const DirEntryRefCountPtr own
             = data.GetEntryForPath(CDiscFiles::GetPath(disc) + file->GetPath().mid(CDiscFiles::GetPath(guest).size()));
         const int64_t ownID = own->GetAssetID(LoadMode::Catalog), guestID = file->GetAssetID(LoadMode::Loaded);
@@ -228,17 +241,14 @@ CatalogResult ImportCatalog(CDataManager& data, const QString& name, const QStri
     } else if (const OldFormat* const format = copy.GetPath().isEmpty() ? nullptr : FindOldFormat(catalog)) {
         result = toDone(ConvertCatalog(*format, catalog, source, goesOn, converted));
     } else if (!copy.GetPath().isEmpty()) {
-        const QString& target = source;
-        bool copied = bool(orv::CreateFolders(target));
-        for (orv::CFolderReader folder(catalog); folder.Next();)
-            copied = copied
-                && (folder.Kind() != orv::FileKind::File
-                    || orv::CopyFile(
-                        orv::PathCombine(catalog, folder.Name()), orv::PathCombine(target, folder.Name())));
-        result = copied ? CatalogResult::Done : CatalogResult::SystemError;
+        const bool isCopied = orv::CreateFolders(source) && orv::CopyFilesOf(catalog, source);
+        result = isCopied ? CatalogResult::Done : CatalogResult::SystemError;
     }
     // A disc that was scanned before has records: the others come in beside them first.
-    if (result == CatalogResult::Done && ListKnownFiles(data, name).IsEmpty()) {
+    CDirRefTable known;
+    if (result == CatalogResult::Done && !ListKnownFiles(data, name, known))
+        result = CatalogResult::QueryFailed;
+    if (result == CatalogResult::Done && known.IsEmpty()) {
         result = MergeCatalog(data, disc->FOLD_RT_ID, source, progress, quit);
     } else if (result == CatalogResult::Done) {
         const QString guest = MakeDiscName(name);
@@ -338,14 +348,18 @@ DiscReport ImportPhotoDisc(CDataManager& data, const QString& name, const QStrin
         if (result == CatalogResult::Done && !quit.stop_requested())
             result = ImportCatalog(data, name, catalog, progress, quit);
     // A picture that nobody had looked at before it was burned is on the disc, and in none of its catalogs.
-    CDirRefTable files;
+    CDirRefTable files, known;
     bool isRead = true;
-    if (result == CatalogResult::Done && ListDisc(data, data.GetEntryForPath(CDiscFiles::GetPath(name)), files, quit)) {
-        files.RemoveEntries(ListKnownFiles(data, name));
-        isRead = ReadFiles(data, files, progress, quit);
+    if (result == CatalogResult::Done) {
+        const bool isWhole = ListDisc(data, data.GetEntryForPath(CDiscFiles::GetPath(name)), files, quit);
+        static_cast<void>(ListKnownFiles(data, name, known)); // what it doesn't say is read again
+        files.RemoveEntries(known);
+        isRead = ReadFiles(data, files, progress, quit) && isWhole;
     }
-    DiscReport report{.files = ListKnownFiles(data, name).GetCount(), .wasCancelled = quit.stop_requested()};
-    if (!isRead)
+    known.RemoveAll();
+    static_cast<void>(ListKnownFiles(data, name, known));
+    DiscReport report{.files = known.GetCount(), .wasCancelled = quit.stop_requested()};
+    if (!isRead && !report.wasCancelled)
         report.failure = Str(227708, "Some files of “%1” couldn't be read.").arg(orv::ToDisplayName(name));
     if (result != CatalogResult::Done && !report.wasCancelled)
         report.failure = Explain(result);

@@ -180,8 +180,8 @@ TEST_F(PhotoDiscsTest, ACatalogTravelsWithItsDisc)
 
     std::filesystem::remove_all(home.path().toStdString() + "/catalog");
     Open();
-    ASSERT_TRUE(StorePhotoDisc(*data, u"Rome"_s, disc));
-    Put(false);
+    disc.mountPoint = home.path() + u"/disc"_s;
+    ASSERT_TRUE(orv::CreateFolders(disc.mountPoint) && StorePhotoDisc(*data, u"Rome"_s, disc));
     const DiscReport report = ImportPhotoDisc(*data, u"Rome"_s, {catalog}, [](int, int) {}, {});
     EXPECT_EQ(report.failure.toStdString(), "");
     EXPECT_EQ(report.files, 2);
@@ -198,6 +198,8 @@ TEST_F(PhotoDiscsTest, ACatalogTravelsWithItsDisc)
     EXPECT_EQ(OnDisc(u"Best/Ä 1.jpg"_s)->GetRating(LoadMode::CatalogAgain), 2);
     EXPECT_EQ(OnDisc(u"b.jpg"_s)->GetCaption(LoadMode::CatalogAgain), u"Lake"_s);
     EXPECT_EQ(List().size(), 4U);
+    Put(false); // there may have been more on it
+    EXPECT_NE(ImportPhotoDisc(*data, u"Rome"_s, {catalog}, [](int, int) {}, {}).failure, QString());
 
     // A program that was killed amid this left the disc in which it compared.
     ASSERT_TRUE(StorePhotoDisc(*data, u"Rome 2"_s, {.label = u"Rome 2"_s, .discId = u"import 1 Rome 2"_s}));
