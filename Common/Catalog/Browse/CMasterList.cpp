@@ -77,7 +77,8 @@ bool CMasterList::ReadFolder(const DirEntryRefCountPtr& folder, CFolderEnumJob& 
     else if (!job.IsCancelled() && folder->IsArchive())
         job.SetFault(orv::Str(227005, "“%1” can't be opened: %2.").arg(folder->GetDisplayName(), error));
     else if (!job.IsCancelled()
-        && (folder->GetFolderKind() == FolderKind::DeviceStorage || folder->GetFolderKind() == FolderKind::Online))
+        && (folder->GetFolderKind() == FolderKind::DeviceStorage || folder->GetFolderKind() == FolderKind::Online
+            || (folder->IsOnUnmountedVolume() && !error.isEmpty())))
         job.SetFault(error); // it says what to do
     else if (!job.IsCancelled())
         job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? orv::TextId(111001, "The folder “%1” can't be read.")

@@ -47,7 +47,7 @@ bool CDiscFiles::IsSameDisc(const orv::Volume& volume, const CDBFolderRootRec& d
 void CDiscFiles::Update(const CDatabaseAccess& database)
 {
     CDBFolderRootList roots;
-    if (!database.Do(CDatabaseRequestManager::GetFolderRootList, roots))
+    if (database.Insist(CDatabaseRequestManager::GetFolderRootList, roots) != CatalogResult::Done)
         return;
     std::map<QString, Disc> discs;
     for (const CDBFolderRootRec& root : roots)

@@ -91,29 +91,42 @@ QString COfflineFolder::FindMountedPath(const IDirEntry& entry)
     return roots && rootID != 0 ? roots->GetFolderPath(rootID, orv::ToStoredPath(below)) : QString();
 }
 
-bool COfflineFolder::AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children)
+// GetFolderRecord wouldn't tell whether the catalog lacks the folder or doesn't answer.
+CatalogResult COfflineFolder::AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children, int64_t& folderID)
 {
     const CDatabaseAccess* const database = m_pDataManager->GetDatabase();
-    CollectionClass<CDBFolderRec> folders;
     if (!database)
-        return true;
-    if (!database->Do(Request::GetChildList, GetFolderRecord(*folder, false).FOLDER_ID, folders))
-        return false;
+        return CatalogResult::Done;
+    const auto place = FindPlace(*folder, false);
+    if (!place)
+        return CatalogResult::NotFound;
+    bool added = false;
+    CollectionClass<CDBFolderRec> folders;
+    CatalogResult found = database->Insist(
+        Request::GetFolderIDForPath, place->rootID, place->path, MissingFolders::StayAway, added, folderID);
+    if (found == CatalogResult::Done)
+        found = database->Insist(Request::GetChildList, folderID, folders);
+    if (found != CatalogResult::Done)
+        return found;
     for (const CDBFolderRec& child : folders)
         if (child.IS_EXCLUDE != TriState::Yes)
             children.Add(GetChild(folder, orv::FromStoredPath(child.NAME), orv::FileKind::Folder));
-    return true;
+    return found;
 }
 
 bool COfflineFolder::EnumerateEntries(
-    const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress, QString*)
+    const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress, QString* error)
 {
-    if (!AddFolders(folder, children))
-        return false;
+    int64_t id = 0;
     CollectionClass<CDBAssetRec> assets;
-    if (const int64_t id = GetFolderRecord(*folder, false).FOLDER_ID;
-        id != 0 && !m_pDataManager->GetDatabase()->Do(Request::GetAssetListByFolder, id, false, assets))
+    CatalogResult found = AddFolders(folder, children, id);
+    if (found == CatalogResult::Done && id != 0)
+        found = m_pDataManager->GetDatabase()->Insist(Request::GetAssetListByFolder, id, false, assets);
+    if (found != CatalogResult::Done) {
+        if (error && found != CatalogResult::NotFound)
+            *error = orv::Str(29726, "MirellDesk couldn't connect to the catalog.");
         return false;
+    }
     for (const CDBAssetRec& asset : assets)
         if (const DirEntryRefCountPtr file = GetChild(folder, asset.NAME, orv::FileKind::File)) {
             file->MergeRecord(asset);
@@ -125,23 +138,25 @@ bool COfflineFolder::EnumerateEntries(
 bool COfflineFolder::HasChildren(const IDirEntry& folder, bool, bool)
 {
     CDirRefTable folders;
-    return AddFolders(DirEntryRefCountPtr(const_cast<IDirEntry*>(&folder)), folders) && !folders.IsEmpty();
+    int64_t id = 0;
+    const CatalogResult found = AddFolders(DirEntryRefCountPtr(const_cast<IDirEntry*>(&folder)), folders, id);
+    return !folders.IsEmpty() || IsBusy(found); // then opening it tells
 }
 
 // ---- the container
 
-bool COfflineContainer::AddFolders(const DirEntryRefCountPtr&, CDirRefTable& children)
+CatalogResult COfflineContainer::AddFolders(const DirEntryRefCountPtr&, CDirRefTable& children, int64_t&)
 {
     const CDatabaseAccess* const database = m_pDataManager->GetDatabase();
     CDBFolderRootList roots;
     if (!database)
-        return true;
-    if (!database->Do(Request::GetFolderRootList, roots))
-        return false;
+        return CatalogResult::Done;
+    if (const CatalogResult found = database->Insist(Request::GetFolderRootList, roots); found != CatalogResult::Done)
+        return found;
     for (const CDBFolderRootRec& root : roots)
         if (m_pDataManager->GetFolderRoots()->GetFolderPath(root.FOLD_RT_ID, {}).isEmpty())
             children.Add(GetEntry(*m_pDataManager, root, {}));
-    return true;
+    return CatalogResult::Done;
 }
 
 EntryCapabilities COfflineContainer::GetCapabilities(const IDirEntry& child) const

@@ -27,7 +27,8 @@ public:
 
 protected:
     std::optional<CFolderRoots::Place> FindPlace(const IDirEntry& folder, bool create) override;
-    virtual bool AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children);
+    // Only when the catalog has answered does the folder have no others. `folderID`: its own; the container has none.
+    virtual CatalogResult AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children, int64_t& folderID);
 };
 
 // The container itself. Photo discs can be renamed in it, and deleted, which takes them out of the catalog.
@@ -44,7 +45,7 @@ public:
         const ChangeProgress& progress) override;
 
 private:
-    bool AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children) override;
+    CatalogResult AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children, int64_t& folderID) override;
 };
 
 // CPhotoDisc: a disc that was added to the catalog whole, so that its pictures are found and looked at while it lies on

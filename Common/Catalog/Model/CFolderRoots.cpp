@@ -94,7 +94,10 @@ QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
         }
     }
     if (!known) {
-        const QString rootPath = GetRoot(rootID).GetDBRootPath();
+        CDBFolderRootRec root{.FOLD_RT_ID = rootID};
+        if (m_database.Insist(CDatabaseRequestManager::GetFolderRootRec, root) != CatalogResult::Done)
+            return {}; // the next one who asks may get an answer
+        const QString rootPath = root.GetDBRootPath();
         for (const orv::Volume& volume : orv::GetVolumes())
             if (mountPoint.isEmpty() && GetRootPaths(volume).contains(rootPath))
                 mountPoint = volume.mountPoint;

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Records/ClockTime.h"
@@ -16,6 +17,7 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/PlugIns/PlugInManager.h"
 
 #include <barrier>
@@ -494,6 +496,26 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     EXPECT_FALSE(all[2]->IsOrphan(LoadMode::CatalogAgain));
     EXPECT_TRUE(all[2]->SetRating(2));
     EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("a.jpg"));
+
+    // Another program has the catalog alone for a moment: neither is that drive empty, nor is the present one away.
+    CFolderRoots& roots = *data->GetFolderRoots();
+    const int64_t here = roots.FindPlace(home.path(), true)->rootID;
+    roots.Forget();
+    const auto askMeanwhile = [&](const auto& ask) {
+        CConnectionManager::Get().CloseCatalog(database.GetPath());
+        CDBConnection other;
+        ASSERT_EQ(other.Connect(database.GetPath(), CatalogAccess::Exclusive), CatalogResult::Success);
+        const std::jthread leaving([&other] {
+            QTest::qSleep(100);
+            EXPECT_EQ(other.Disconnect(), CatalogResult::Success);
+        });
+        ask();
+    };
+    askMeanwhile([&] { EXPECT_EQ(roots.GetFolderPath(here, {}), orv::FindMountPoint(home.path())); });
+    CDirRefTable again;
+    askMeanwhile(
+        [&] { CBrowseAndScanManager::BrowseEntry(data->GetSpecialEntry(EntryKind::OfflineContainer), again, true); });
+    EXPECT_EQ(again.GetCount(), 3);
 }
 
 TEST_F(CatalogTest, ACategoryKeepsTheOrderThatAPersonGaveIt)
