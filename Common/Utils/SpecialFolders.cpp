@@ -25,6 +25,11 @@ bool IsUsuallyHidden(const QString& name)
     return orv::IsHiddenName(name) || IsSpecialFolderName(name) || name == u"lost+found";
 }
 
+bool IsBackupFolderName(const QString& name)
+{
+    return name.startsWith(QStringLiteral("MirellBK_"));
+}
+
 QString GetOriginalPathOf(const QString& picture)
 {
     const QString folder = orv::PathCombine(orv::GetParentPath(picture), GetOriginalsFolderName());

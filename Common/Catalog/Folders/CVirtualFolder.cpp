@@ -130,6 +130,8 @@ bool CVirtualFolder::IsExcluded(const IDirEntry& folder)
         return true;
     if (const CDBFolderRec record = GetFolderRecord(folder, false); record.FOLDER_ID != 0)
         return record.IS_EXCLUDE == TriState::Yes;
+    if (IsBackupFolderName(folder.GetName())) // else people would find all their pictures twice
+        return true;
     const DirEntryRefCountPtr parent = folder.GetParent();
     const auto above = parent ? parent->GetFolder() : nullptr;
     return above && above->CVirtualFolder::IsExcluded(*parent);

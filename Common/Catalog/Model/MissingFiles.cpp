@@ -15,6 +15,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <QSet>
 
@@ -165,7 +166,7 @@ private:
         bool hasMissing = m_lookFor == LookFor::Moved && m_lastPlaces.contains(folder);
         for (orv::CFolderReader reader(folder); reader.Next();) {
             const QString name = reader.Name();
-            if (reader.IsLink() || orv::IsHiddenName(name) || name.startsWith(u"MirellBK_")) // our own backups
+            if (reader.IsLink() || orv::IsHiddenName(name) || IsBackupFolderName(name))
                 continue;
             if (reader.Kind() == orv::FileKind::Folder) {
                 const QString path = orv::PathCombine(folder, name);

@@ -5,7 +5,6 @@
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CStagedCatalog.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Tables/CatalogCheck.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Metadata/RelatedPaths.h"
@@ -418,23 +417,6 @@ QString CBackup::ProveCatalog(CProvedCopies& copies)
 
 // --- The whole
 
-// Else somebody who looks at the backup disk would find all his pictures twice from then on.
-void CBackup::KeepOutOfCatalog()
-{
-    if (m_info.backupPath.contains(u"/."))
-        return; // nobody browses there
-    CFolderRoots roots(m_database);
-    const auto above = roots.FindPlace(orv::GetParentPath(m_info.backupPath), false);
-    const auto unit = roots.FindPlace(m_info.backupPath, false);
-    int64_t folderID = 0;
-    bool added = false;
-    if (above && unit
-        && m_database.Do(
-            Request::GetFolderIDForPath, above->rootID, above->path, MissingFolders::AreAdded, added, folderID))
-        m_database.Do(
-            Request::GetFolderIDForPath, unit->rootID, unit->path, MissingFolders::AreAddedExcluded, added, folderID);
-}
-
 void CBackup::RemoveUnfinished(CDatabaseAccess& database)
 {
     RemoveLostBackup();
@@ -518,7 +500,6 @@ BackupReport CBackup::Run(const BackupProgress& progress)
         copies.Discard();
         return fail(Str(11480, "The backup couldn't be added to the catalog."));
     }
-    KeepOutOfCatalog();
     m_report.failure = Work(copies);
     if (m_isCancelled) // to stop looks like a failure to some steps
         m_report.failure.clear();

@@ -72,7 +72,6 @@ private:
     void CopyPictures(CProvedCopies& copies);
     orv::Result<QString> CopyPicture(CProvedCopies& copies, const Picture& picture, const QString& place);
     void DropWhatIsBad(const QStringList& bad);
-    void KeepOutOfCatalog();
     QString SaveCatalog(CProvedCopies& copies); // empty, or why not
     QString ProveCatalog(CProvedCopies& copies);
     [[nodiscard]] QString Work(CProvedCopies& copies);

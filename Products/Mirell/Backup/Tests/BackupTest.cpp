@@ -314,6 +314,22 @@ TEST_F(BackupFixture, PicturesFromTheTrashKeepTheirStarsAfterARestore)
     EXPECT_EQ(Entry("after.jpg")->GetRating(LoadMode::Catalog), 4);
 }
 
+TEST_F(BackupFixture, ItsPicturesStayOutOfTheCatalogWhereverItLies)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const std::string unit = orv::ToFileBytes(orv::GetFileNamePart(BackUp().unit.backupPath)),
+                      copy = "old backups/" + unit + "/pictures/a.jpg";
+    ASSERT_TRUE(orv::RenameFile(Path("backups"), Path("pictures/old backups")));
+    Scan();
+    EXPECT_TRUE(std::filesystem::exists(Pictures(copy)));
+    EXPECT_EQ(Entry(copy)->GetAssetID(LoadMode::Catalog), 0);
+    EXPECT_TRUE(Entry("old backups/" + unit)->SetExclusionState(false)); // a person wants them
+    Scan();
+    EXPECT_NE(Entry(copy)->GetAssetID(LoadMode::CatalogAgain), 0);
+}
+
 TEST_F(BackupFixture, AnotherProgramLeavesARunningBackupAlone)
 {
     WritePicture("a.jpg");
