@@ -11,10 +11,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// A disk that comes and goes isn't looked for on the system's own.
+// A disk that comes and goes isn't looked for on the system's own. Its empty folder would hide what came there, once it
+// is back; who knows that it is dead may choose that all the same.
 bool IsGuest(const CDBFolderRootRec& disk)
 {
-    return disk.ROOT_TYPE == "Remote"_L1
+    return disk.ROOT_TYPE == "Remote"_L1 || orv::IsDiskAway(disk.SYS_PATH)
         || std::ranges::any_of(std::array{u"/media"_s, u"/run/media"_s, u"/mnt"_s},
             [&](const QString& folder) { return orv::IsBelowFolder(disk.SYS_PATH, folder); });
 }
