@@ -269,7 +269,7 @@ void CFolderTree::TakeListing(const DirEntryRefCountPtr& folder, const std::vect
     ForEachNode(folder, [&](Node& node) {
         if (node.state.listing == Listing::None)
             return; // stands in the tree a second time, and wasn't opened there
-        node.state = {Listing::Done, !items.empty()};
+        node.state = {Listing::Done, !items.empty(), node.state.isExcluded};
         SetChildren(node, items);
     });
     Q_EMIT ListingCame();

@@ -89,8 +89,16 @@ TEST_F(FolderTreeTest, ListsAFolderWhenItIsOpened)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_tree.hasChildren(m_tree.index(1, 0, top)); }));
 
     m_options.Get<orv::CFileListOptions>()->showHiddenFiles = true;
+    Make("[Developed]/Day");
     m_tree.RefreshAll();
     EXPECT_TRUE(Becomes(QStringLiteral("Top(.hidden [Developed] Berlin Rome 2 Rome 10)")));
+    const QPersistentModelIndex developed = m_tree.index(1, 0, top);
+    const auto isMarked
+        = [&] { return developed.data(Qt::ToolTipRole).toString().contains(QStringLiteral("Kept out")); };
+    EXPECT_TRUE(QTest::qWaitFor(isMarked));
+    m_view.expand(developed);
+    EXPECT_TRUE(Becomes(QStringLiteral("Top(.hidden [Developed](Day) Berlin Rome 2 Rome 10)")));
+    EXPECT_TRUE(isMarked());
 }
 
 TEST_F(FolderTreeTest, FindsTheWayToAFolderThatIsStillClosed)
