@@ -141,14 +141,15 @@ void CDevelopSession::Undo()
     GoToStep(m_position - 1);
 }
 
-void CDevelopSession::ApplySnapshot(const QString& name)
+bool CDevelopSession::ApplySnapshot(const QString& name)
 {
     const Snapshot* snapshot = m_snapshots.Find(name);
     CDevelopParams params = m_defaults;
     if (!snapshot || !DeserializeDevelopParams(snapshot->settings, params))
-        return;
+        return false;
     Apply(params, DevelopGroupSelection::All(), Str(150002, "Snapshot “%1”").arg(name));
     m_snapshots.SelectSnapshot(name);
+    return true;
 }
 
 void CDevelopSession::MarkSaved()

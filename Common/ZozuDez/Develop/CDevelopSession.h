@@ -68,7 +68,7 @@ public:
     void Redo() { GoToStep(m_position + 1); }
 
     [[nodiscard]] CSnapshotController& Snapshots() { return m_snapshots; }
-    void ApplySnapshot(const QString& name);
+    bool ApplySnapshot(const QString& name); // false: it can't be read, and all stays as it is
 
     [[nodiscard]] bool HasUnsavedSettings() const { return !m_isSettled || m_isUnsaved; }
     [[nodiscard]] bool IsModified() const { return HasUnsavedSettings() || m_snapshots.IsModified(); }

@@ -84,9 +84,15 @@ void AskForSnapshot(CDevelopSession& session, QWidget* owner)
 QWidget* MakeSnapshotList(CDevelopSession& session)
 {
     CSnapshotController& snapshots = session.Snapshots();
-    QListWidget* list = MakeList(Str(150203, "Snapshots"), [&](int row) {
-        if (size_t(row) < snapshots.GetSnapshots().size())
-            session.ApplySnapshot(QString(snapshots.GetSnapshots()[row].name));
+    auto* content = new QWidget;
+    QListWidget* list = MakeList(Str(150203, "Snapshots"), [&, content](int row) {
+        if (size_t(row) >= snapshots.GetSnapshots().size())
+            return;
+        if (const QString name = snapshots.GetSnapshots()[row].name; !session.ApplySnapshot(name))
+            MirellMessageBox(content,
+                Str(150275,
+                    "The snapshot “%1” can't be read. It may be damaged or come from a newer version of the program.")
+                    .arg(name));
     });
     const auto show = [list, &snapshots] {
         list->clear();
@@ -103,7 +109,6 @@ QWidget* MakeSnapshotList(CDevelopSession& session)
     QObject::connect(list, &QWidget::customContextMenuRequested, list,
         [list, &session](QPoint at) { ShowSnapshotMenu(session, *list, at); });
 
-    auto* content = new QWidget;
     QToolButton* add = TextButton(u"plus"_s, Str(150198, "New snapshot…"));
     QObject::connect(add, &QToolButton::clicked, content, [content, &session] { AskForSnapshot(session, content); });
     auto* column = new QVBoxLayout(content);

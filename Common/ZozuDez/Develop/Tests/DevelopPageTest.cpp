@@ -513,12 +513,15 @@ TEST(DevelopSession, SnapshotsComeBackAndLaterChangesLeaveThemAlone)
     EXPECT_FALSE(snapshots.AddSnapshot(u"Hard"_s, settings));
     EXPECT_FALSE(snapshots.AddSnapshot(u"a < b"_s, settings));
 
-    EXPECT_FALSE(test.session.Open({FromQImage(MakeScene()), {}, u"<no settings"_s, snapshots.SaveSnapshots()}));
+    EXPECT_FALSE(test.session.Open(
+        {FromQImage(MakeScene()), {}, u"<no settings"_s, snapshots.SaveSnapshots() << u"Damaged<no settings"_s}));
     EXPECT_FALSE(test.session.IsModified());
     EXPECT_EQ(snapshots.GetCurrentName(), u"Hard"_s);
     test.Set(u"General"_s, u"Contrast"_s, -20);
     EXPECT_TRUE(snapshots.GetCurrentName().isEmpty());
-    test.session.ApplySnapshot(u"Hard"_s);
+    EXPECT_FALSE(test.session.ApplySnapshot(u"Damaged"_s));
+    EXPECT_EQ(test.session.GetParams().Exposure.Contrast, -20);
+    EXPECT_TRUE(test.session.ApplySnapshot(u"Hard"_s));
     EXPECT_EQ(test.session.GetParams().Exposure.Contrast, 30);
 }
 
