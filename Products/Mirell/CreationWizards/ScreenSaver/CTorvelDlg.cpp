@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -74,10 +75,14 @@ void CTorvelDlg::AddEarlierOnes()
 {
     m_runner.Run([this, port = m_port, data = m_browser.GetDataManager()](const std::stop_token& stop) {
         CDirRefTable earlier;
-        std::vector<SaverPicture> away;
+        std::vector<SaverPicture> away, silent;
         for (const SaverPicture& picture : ReadSaverPictures()) {
             if (stop.stop_requested())
                 return;
+            if (IsSilent(GetParentPath(picture.path))) {
+                silent.push_back(picture);
+                continue;
+            }
             const bool isThere = FileExists(picture.path);
             if (!isThere && FileExists(GetParentPath(picture.path)) && !IsDiskAway(picture.path))
                 continue; // it was deleted
@@ -85,10 +90,14 @@ void CTorvelDlg::AddEarlierOnes()
             if (!isThere)
                 away.push_back(picture);
         }
-        port.Post([this, earlier, away] {
+        port.Post([this, earlier, away, silent] {
             m_away = away;
+            m_silent = silent;
             m_pictures->Add(earlier);
             m_hasAll = true;
+            setEnabled(true);
+            if (m_wish)
+                Save(*m_wish);
         });
     });
 }
@@ -106,8 +115,10 @@ void CTorvelDlg::accept()
 
 void CTorvelDlg::Save(Then then)
 {
-    if (!m_hasAll) // else those of last time would be lost
-        return;
+    if (!m_hasAll) { // else those of last time would be lost
+        m_wish = then;
+        return setEnabled(false);
+    }
     const CDirRefTable pictures = m_pictures->GetEntries();
     if (pictures.GetCount() < LeastPictures) {
         MirellMessageBox(this, Str(1477, "Add at least two pictures."));
@@ -123,7 +134,7 @@ void CTorvelDlg::Save(Then then)
     m_browser.GetOptions()->Get<CTorvelOptions>()->Save();
     setEnabled(false); // texts over the pictures may want the files
     m_runner.Run([this, port = m_port, pictures, settings, isCurrent, then](const std::stop_token& stop) {
-        std::vector<SaverPicture> saved;
+        std::vector<SaverPicture> saved = m_silent;
         for (const DirEntryRefCountPtr& entry : pictures) {
             if (stop.stop_requested())
                 return;

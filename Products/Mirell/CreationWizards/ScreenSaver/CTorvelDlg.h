@@ -30,8 +30,10 @@ private:
     CTorvelFileList* m_pictures;
     QCheckBox* m_isCurrent;
     QPushButton* m_done;
-    bool m_hasAll = false;            // those of last time too
-    std::vector<SaverPicture> m_away; // of these, on drives that aren't connected: with the texts that they had
+    bool m_hasAll = false;              // those of last time too
+    std::optional<Then> m_wish;         // until then
+    std::vector<SaverPicture> m_away;   // of these, on drives that aren't connected: with the texts that they had
+    std::vector<SaverPicture> m_silent; // not in the list, which would wait for their drives
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last: the work ends first
 };

@@ -59,9 +59,7 @@ TEST_F(Creation, TheScreenSaverKeepsPicturesWhoseDriveIsAway)
     const SaverPicture here{m_pictures.Path(u"red.jpg"_s)}, away{u"/media/away/a.jpg"_s, u"The ascent"_s};
     ASSERT_TRUE(WriteSaverPictures({here, away, {m_pictures.Path(u"deleted.jpg"_s)}}));
     CTorvelDlg dialog(m_window);
-    const auto* const list = dialog.findChild<CTorvelFileList*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list->GetEntries().GetCount() == 2; }));
-    dialog.accept();
+    dialog.accept(); // before they are read
     ASSERT_TRUE(QTest::qWaitFor([&] { return dialog.result() == QDialog::Accepted; }));
     EXPECT_EQ(ReadSaverPictures(), (std::vector{here, away}));
 }
