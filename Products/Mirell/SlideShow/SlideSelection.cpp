@@ -1,14 +1,19 @@
 #include "Products/Mirell/SlideShow/SlideSelection.h"
 
-#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/SlideShow/CSlideShowOptions.h"
 #include "Products/Mirell/SlideShow/FileSlides.h"
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr qsizetype MostNamed = 5;
 
 struct ChoiceRule {
     CDirRefTable SlideSelection::*from;
@@ -50,19 +55,23 @@ void AddSlide(const DirEntryRefCountPtr& entry, CDirRefTable& slides)
 }
 
 // Its own files, then folder after folder. What people don't see in the list, guests don't see either.
-void AddFolder(
-    const DirEntryRefCountPtr& folder, bool withSubfolders, CDirRefTable& slides, const std::stop_token& quit)
+void AddFolder(const DirEntryRefCountPtr& folder, bool withSubfolders, CDirRefTable& slides, QStringList& unread,
+    const std::stop_token& quit)
 {
-    CDirRefTable content;
-    if (IsSpecialFolderName(folder->GetName()) || !CBrowseAndScanManager::BrowseEntry(folder, content, false, quit))
+    if (IsSpecialFolderName(folder->GetName()) || quit.stop_requested())
         return;
+    CDirRefTable content;
+    if (StaysSilent(folder->GetPath())
+        || !folder->EnumerateChildren(content, [&](const CDirRefTable&) { return !quit.stop_requested(); })
+        || (content.IsEmpty() && IsDiskAway(folder->GetPath())))
+        unread << folder->GetDisplayPath();
     content.SortEntries({}, quit);
     for (const DirEntryRefCountPtr& entry : content)
         if (!entry->IsFolder() && !entry->IsHidden())
             AddSlide(entry, slides);
     for (const DirEntryRefCountPtr& entry : content)
         if (withSubfolders && entry->IsFolder() && !entry->IsHidden() && !entry->IsLink()) // links may lead in circles
-            AddFolder(entry, true, slides, quit);
+            AddFolder(entry, true, slides, unread, quit);
 }
 
 } // namespace
@@ -123,23 +132,29 @@ void SetSlideChoice(COptions& options, SlideSelectionKind kind, SlideChoice made
     (*stored).*isSettled = made.isSettled;
 }
 
-CDirRefTable CollectSlideEntries(int choice, const SlideSelection& selection, const std::stop_token& quit)
+SlideEntries CollectSlideEntries(int choice, const SlideSelection& selection, const std::stop_token& quit)
 {
     const ChoiceRule rule = s_rules[size_t(choice) < std::size(s_rules) ? choice : 2];
     CDirRefTable slides;
+    QStringList unread;
     for (const DirEntryRefCountPtr& entry : selection.*rule.from)
         if (entry->IsFolder()) {
             if (rule.entersFolders)
-                AddFolder(entry, rule.withSubfolders, slides, quit);
+                AddFolder(entry, rule.withSubfolders, slides, unread, quit);
         } else if (!rule.skipsFiles)
             AddSlide(entry, slides);
-    return slides;
+    if (unread.isEmpty())
+        return {slides};
+    if (unread.size() > MostNamed)
+        unread = unread.first(MostNamed) << u"…"_s;
+    return {slides, Str(266587, "These folders can't be read, so their pictures are missing").arg(unread.join(u'\n'))};
 }
 
-CD3DSlideShow::Items CollectSlides(int choice, const SlideSelection& selection, const std::stop_token& quit)
+CD3DSlideShow::Collected CollectSlides(int choice, const SlideSelection& selection, const std::stop_token& quit)
 {
-    CD3DSlideShow::Items items;
-    for (const DirEntryRefCountPtr& entry : CollectSlideEntries(choice, selection, quit))
-        items.push_back(MakeFileSlide(entry->GetPath(), entry));
-    return items;
+    const SlideEntries found = CollectSlideEntries(choice, selection, quit);
+    CD3DSlideShow::Collected slides{.missing = found.missing};
+    for (const DirEntryRefCountPtr& entry : found.files)
+        slides.items.push_back(MakeFileSlide(entry->GetPath(), entry));
+    return slides;
 }

@@ -34,7 +34,11 @@ struct SlideChoice {
 void SetSlideChoice(orv::COptions& options, SlideSelectionKind kind, SlideChoice choice);
 
 // On a worker when folders are among them.
-[[nodiscard]] CDirRefTable CollectSlideEntries(
+struct SlideEntries {
+    CDirRefTable files;
+    QString missing = {}; // tells people which folders couldn't be read
+};
+[[nodiscard]] SlideEntries CollectSlideEntries(
     int choice, const SlideSelection& selection, const std::stop_token& quit = {});
-[[nodiscard]] CD3DSlideShow::Items CollectSlides(
+[[nodiscard]] CD3DSlideShow::Collected CollectSlides(
     int choice, const SlideSelection& selection, const std::stop_token& quit = {});

@@ -10,6 +10,7 @@
 #include "Products/Mirell/SlideShow/StoredSlideShow.h"
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -51,12 +52,13 @@ void StartSlideShow(CModeFrameWnd& frame, const SlideSelection& selection, Slide
     auto* show = new CD3DSlideShow(settings, &frame);
     show->SetScreenColours([colours = std::make_shared<CMultiMonitorColorManager>(options.Get<CColorMgtOptions>())](
                                const QWidget& window) { return colours->GetForWindow(window); });
-    QObject::connect(show, &CD3DSlideShow::TooFew, &frame, [&frame] {
+    QObject::connect(show, &CD3DSlideShow::TooFew, &frame, [&frame](const QString& missing) {
         QMetaObject::invokeMethod( // when the show has gone
             &frame,
-            [&frame] {
-                MirellMessageBox(&frame, Str(1502, "A slide show needs at least two pictures."), MessageButtons::Ok,
-                    MessageIcon::Information);
+            [&frame, missing] {
+                MirellMessageBox(&frame,
+                    (Str(1502, "A slide show needs at least two pictures.") + u"\n\n"_s + missing).trimmed(),
+                    MessageButtons::Ok, MessageIcon::Information);
             },
             Qt::QueuedConnection);
     });

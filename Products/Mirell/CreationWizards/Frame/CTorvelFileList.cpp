@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/Frame/CTorvelFileList.h"
 
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
@@ -31,8 +32,11 @@ CTorvelFileList::CTorvelFileList(IBrowser& browser, Folders folders)
     m_runner.Run([this, port = m_port, selected](const std::stop_token& stop) {
         constexpr int WithFolders = 5;
         port.Post([this, stop, found = CollectSlideEntries(WithFolders, {.chosen = selected}, stop)] {
-            if (!stop.stop_requested())
-                Add(found);
+            if (stop.stop_requested())
+                return;
+            Add(found.files);
+            if (!found.missing.isEmpty())
+                MirellMessageBox(window(), found.missing);
         });
     });
 }

@@ -37,10 +37,13 @@ CD3DSlideShow::~CD3DSlideShow()
     m_port.Close();
 }
 
-void CD3DSlideShow::Start(std::function<Items(const std::stop_token&)> collect)
+void CD3DSlideShow::Start(std::function<Collected(const std::stop_token&)> collect)
 {
     m_threads.Start(u"Slides"_s, [this, port = m_port, collect](CThreadStore::CQuitThread& quit) {
-        port.Post([this, items = collect(quit.GetStopToken())] { Start(items); });
+        port.Post([this, collected = collect(quit.GetStopToken())] {
+            ShowNote(m_missing = collected.missing);
+            Start(collected.items);
+        });
     });
 }
 
@@ -75,7 +78,7 @@ void CD3DSlideShow::Restart(Items items)
 
 void CD3DSlideShow::EndForTooFew()
 {
-    Q_EMIT TooFew();
+    Q_EMIT TooFew(m_missing);
     End();
 }
 

@@ -33,9 +33,13 @@ public:
     void ShowNote(const QString& text); // for some seconds
 
     void Start(Items items);
-    void Start(std::function<Items(const std::stop_token&)> collect); // on a worker
-    void Restart(Items items);                                        // other slides in the place of these
-    void Change(const SlideShowSettings& settings);                   // the next slide comes at once and shows them
+    struct Collected {
+        Items items;
+        QString missing = {}; // tells people what couldn't be read
+    };
+    void Start(std::function<Collected(const std::stop_token&)> collect); // on a worker
+    void Restart(Items items);                                            // other slides in the place of these
+    void Change(const SlideShowSettings& settings);                       // the next slide comes at once and shows them
     [[nodiscard]] const SlideShowSettings& GetSettings() const { return m_settings; }
 
     void Next();
@@ -56,8 +60,8 @@ public:
     [[nodiscard]] int GetDisplayMs() const; // of the slide that is shown
 
 Q_SIGNALS:
-    void Changed(); // another slide, or how the show runs
-    void TooFew();  // fewer than two slides
+    void Changed();                      // another slide, or how the show runs
+    void TooFew(const QString& missing); // fewer than two slides
     void Ended();
 
 protected:
@@ -105,6 +109,7 @@ private:
     CSlideSound m_sound;
 
     Items m_items;       // in the order in which they are shown
+    QString m_missing;   // what was told at the start
     int m_position = -1; // of the slide that came last
     int m_direction = 1; // in which the person goes
     bool m_isPlaying = true;

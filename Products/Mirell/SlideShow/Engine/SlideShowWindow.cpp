@@ -40,7 +40,7 @@ void CD3DSlideShow::ShowFullScreen(QScreen* screen)
 
 void CD3DSlideShow::ShowNote(const QString& text)
 {
-    m_note = text;
+    m_note = (m_note + u'\n' + text).trimmed();
     m_noteTimer.start(NoteMs, this);
     update();
 }

@@ -308,10 +308,17 @@ TEST_F(SlideShow, TakesTheFilesOfTheChoice)
     };
     for (const auto& [choice, expected] : cases) {
         QStringList names;
-        for (const CD3DSlideShowItem& item : CollectSlides(choice, selection))
+        for (const CD3DSlideShowItem& item : CollectSlides(choice, selection).items)
             names.append(QFileInfo(item.path).baseName());
         EXPECT_EQ(names, expected) << choice;
     }
+
+    selection.chosen = CDirRefTable({entry("Holidays/Later"), entry("red.jpg")});
+    ASSERT_TRUE(selection.chosen[0]->IsFolder());
+    ASSERT_TRUE(QDir(m_pictures.Path(u"Holidays/Later"_s)).removeRecursively()); // its disk isn't connected any more
+    const CD3DSlideShow::Collected slides = CollectSlides(5, selection);
+    EXPECT_EQ(slides.items.size(), 1);
+    EXPECT_TRUE(slides.missing.contains(u"Holidays/Later"_s)) << slides.missing.toStdString();
 }
 
 } // namespace
