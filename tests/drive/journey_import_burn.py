@@ -93,7 +93,7 @@ with Desktop(sys.argv[1]) as desktop:
         program.click("Next")
         program.click("Burn")
         program.click("Add")
-        program.find("These files and folders can't be found or read:")
+        program.find("These files and folders couldn't be found or read.")
         shot("burn-silent-share")
         program.click("Cancel")
         program.find("Burning was stopped")

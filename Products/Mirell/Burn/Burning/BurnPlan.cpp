@@ -106,8 +106,9 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
         = [&](const BurnFolder& folder, const QString& above) {
               for (const BurnFolder& each : folder.folders) {
                   plan.folders << above + each.name;
-                  if (!each.unread.isEmpty())
-                      plan.missing << each.unread;
+                  for (const auto& [path, isWhole] : each.sources)
+                      if (!isWhole)
+                          plan.missing << path;
                   addFolders(each, above + each.name + u'/');
               }
           };

@@ -255,7 +255,7 @@ bool CBurnWizard::CheckPlan(const BurnPlan& plan, const orv::UiPort& port)
 {
     if (!plan.missing.isEmpty()
         && !AskInWindow(port,
-            Str(227850, "These files and folders can't be found or read:\n%1").arg(ListNames(plan.missing)),
+            Str(227850, "These files and folders couldn't be found or read").arg(ListNames(plan.missing)),
             Str(227851, "Burn the others")))
         return false;
     if (!m_target.drive.isEmpty())

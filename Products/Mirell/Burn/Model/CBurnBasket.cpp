@@ -5,6 +5,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -37,9 +38,9 @@ QString MakeDiscFileName(QString name)
 void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::stop_token& quit, int depth = 0)
 {
     CDirRefTable children;
-    if (depth > DeepestFolder || orv::StaysSilent(folder->GetPath())
-        || !folder->EnumerateChildren(children, [&](auto&) { return !quit.stop_requested(); }))
-        into.unread = folder->GetPath();
+    into.sources[folder->GetPath()] = depth <= DeepestFolder && !orv::StaysSilent(folder->GetPath())
+        && folder->EnumerateChildren(children, [&](auto&) { return !quit.stop_requested(); })
+        && !(children.IsEmpty() && orv::IsDiskAway(folder->GetPath()));
     for (const DirEntryRefCountPtr& child : children) {
         if (quit.stop_requested())
             return;
@@ -56,11 +57,15 @@ void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::sto
 
 void Write(const BurnFolder& folder, orv::CXMLNode& node)
 {
+    const auto toAddress = [](const QString& path) { return QString::fromLatin1(ToUrl(path).toEncoded()); };
     for (const BurnFile& file : folder.files) {
         orv::CXMLNode* const child = node.AddChild(u"File"_s);
         child->AddChildBase64(u"Name"_s, file.name);
-        child->AddChildText(u"Address"_s, QString::fromLatin1(ToUrl(file.entry->GetPath()).toEncoded()));
+        child->AddChildText(u"Address"_s, toAddress(file.entry->GetPath()));
     }
+    for (const auto& [path, isWhole] : folder.sources)
+        if (!isWhole)
+            node.AddChildText(u"Unread"_s, toAddress(path));
     for (const BurnFolder& below : folder.folders) {
         orv::CXMLNode* const child = node.AddChild(u"Folder"_s);
         child->AddChildBase64(u"Name"_s, below.name);
@@ -177,7 +182,8 @@ void CBurnBasket::Merge(BurnFolder& into, const BurnFolder& from)
             [&](const BurnFolder& each) { return each.name.compare(folder.name, Qt::CaseInsensitive) == 0; });
         if (same == into.folders.end())
             same = into.folders.insert(same, {.id = ++m_lastID, .name = into.MakeFreeName(folder.name)});
-        same->unread = folder.unread;
+        for (const auto& [path, isWhole] : folder.sources)
+            same->sources[path] = isWhole;
         Merge(*same, folder);
     }
 }
@@ -388,18 +394,22 @@ bool CBurnBasket::FromXml(const QByteArray& text)
         return false;
     BurnFolder root;
     int lastID = 0;
+    const auto toPath
+        = [](const QString& address) { return FromUrl(QUrl::fromEncoded(address.toLatin1(), QUrl::StrictMode)); };
     const std::function<bool(const orv::CXMLNode&, BurnFolder&)> read
         = [&](const orv::CXMLNode& node, BurnFolder& folder) {
               for (const orv::CXMLNode* const child : node.GetChildrenNamed(u"File")) {
                   QString name, address;
                   const QString path = child->GetChildBase64(u"Name", name) && child->GetChildText(u"Address", address)
-                      ? FromUrl(QUrl::fromEncoded(address.toLatin1(), QUrl::StrictMode))
+                      ? toPath(address)
                       : QString();
                   const DirEntryRefCountPtr entry = m_data.GetEntryForPath(path);
                   if (!entry)
                       return false;
                   folder.files.push_back({folder.MakeFreeName(name), entry});
               }
+              for (const orv::CXMLNode* const child : node.GetChildrenNamed(u"Unread"))
+                  folder.sources[toPath(child->Text())] = false;
               for (const orv::CXMLNode* const child : node.GetChildrenNamed(u"Folder")) {
                   QString name;
                   if (!child->GetChildBase64(u"Name", name))

@@ -11,6 +11,7 @@
 
 #include <QObject>
 
+#include <map>
 #include <memory>
 
 class IApplication;
@@ -25,7 +26,7 @@ struct BurnFolder {
     QString name{};
     std::vector<BurnFile> files{};
     std::vector<BurnFolder> folders{};
-    QString unread{}; // the folder here of which not all could be listed
+    std::map<QString, bool> sources{}; // the folders here that were added to it, and whether all in them was listed
 
     [[nodiscard]] BurnFolder* Find(int folderID);
     [[nodiscard]] BurnFolder* FindParent(int folderID);

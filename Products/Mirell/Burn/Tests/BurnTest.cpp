@@ -76,21 +76,23 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
 TEST_F(BurnTest, AFolderThatCantBeReadIsNamedBeforeADiscIsBurned)
 {
     WritePicture("below/a.jpg");
-    std::filesystem::create_directories(Pictures("far"));
+    for (const char* const folder : {"far", "other/far"})
+        std::filesystem::create_directories(Pictures(folder));
     Fill();
     const CDirRefTable folders({Entry("below"), Entry("far")});
     ASSERT_TRUE(folders[1]->IsFolder());
-    const auto burn = [&] {
-        basket->Add(0, folders);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !basket->GetRoot().folders.empty(); }));
+    const auto burn = [&](const CDirRefTable& added) {
+        basket->Add(0, added);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return basket->CanBeBurned(); }));
         return MakeBurnPlan(basket->GetRoot(), Companions::StayHere, {}).missing;
     };
     std::filesystem::remove(Pictures("far")); // its disk isn't connected
-    EXPECT_THAT(burn(), ElementsAre(orv::FromFileBytes(Pictures("far"))));
+    EXPECT_THAT(burn(folders), ElementsAre(orv::FromFileBytes(Pictures("far"))));
     EXPECT_THAT(Targets(), ElementsAre("below/a.jpg"));
+    ASSERT_TRUE(basket->FromXml(basket->ToXml()));
+    EXPECT_THAT(burn(CDirRefTable({Entry("other/far")})), testing::SizeIs(1)) << "the other one is still missing";
     std::filesystem::create_directories(Pictures("far"));
-    basket->Empty();
-    EXPECT_THAT(burn(), testing::IsEmpty());
+    EXPECT_THAT(burn(folders), testing::IsEmpty());
 }
 
 TEST_F(BurnTest, NothingPrivateStaysWhenItsFolderIsClosed)
