@@ -10,6 +10,7 @@
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Model/CatalogNames.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -117,8 +118,11 @@ CDatabaseAccess* CDataManager::GetDatabase()
         return nullptr;
 
     const std::lock_guard lock(m_opening);
-    if (m_pConnected || std::chrono::steady_clock::now() < m_nextAttempt)
+    if (m_pConnected || std::chrono::steady_clock::now() < m_nextAttempt) {
+        if (!m_pConnected && m_nextAttempt != std::chrono::steady_clock::time_point::max())
+            CCatalogAnswers::NoteMissing();
         return m_pConnected;
+    }
     m_nextAttempt = std::chrono::steady_clock::time_point::max(); // open from now on, or refused for good
 
     m_pDatabase = std::make_unique<CDatabaseAccess>(path);
@@ -133,8 +137,10 @@ CDatabaseAccess* CDataManager::GetDatabase()
     }
     if (opened != CatalogResult::Done) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(opened));
-        if (IsBusy(opened) || opened == CatalogResult::CatalogNotFound) // others use it alone, or its disk is away
+        if (IsBusy(opened) || opened == CatalogResult::CatalogNotFound) { // others use it alone, or its disk is away
             m_nextAttempt = std::chrono::steady_clock::now() + RetryTime;
+            CCatalogAnswers::NoteMissing();
+        }
         return nullptr;
     }
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/MetadataValue.h"
@@ -227,9 +228,11 @@ bool CDirEntry::SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const 
             return false;
         const AssetField::Mask field = GetFieldInfo(tag).assetBit;
         CAsset& asset = entry.Asset();
+        const CCatalogAnswers answers;
         const Value before
             = asset.Get<Value>(field, mode == StoreMode::Record ? LoadMode::Loaded : LoadMode::CatalogAgain,
                 [=](const CDBAssetRec& record) { return record.*member; });
+        const bool isSame = answers.AreComplete() && before == value;
         const auto change = [&](CDBAssetRec& record) { record.*member = value; };
 
         if (mode == StoreMode::FileAndCatalog) {
@@ -240,7 +243,7 @@ bool CDirEntry::SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const 
             return false;
         }
         const auto& marksTags = BrowseHost().GetEmbedPendingForTagged;
-        if (before == value || !CanEmbedLater(entry) || (tag == MDSF_DB_ISTAGGED && !(marksTags && marksTags())))
+        if (isSame || !CanEmbedLater(entry) || (tag == MDSF_DB_ISTAGGED && !(marksTags && marksTags())))
             return asset.Set(field, mode, change);
         return asset.Set(field | AssetField::ORVDBUPOFF | AssetField::ORVDBLMT, mode, [&](CDBAssetRec& record) {
             change(record);

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Utils/PathUtils.h"
@@ -63,11 +64,17 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
     std::unique_lock lock(m_lock);
     while (true) {
         // Files ask for their folder one by one: a missing one is looked for again after a while only.
-        if (m_record.FOLDER_ID != 0 || (!create && std::chrono::steady_clock::now() - m_looked < 2s))
+        if (m_record.FOLDER_ID != 0)
             return m_record;
+        if (!create && std::chrono::steady_clock::now() - m_looked < 2s) {
+            if (!m_hadAnswer)
+                CCatalogAnswers::NoteMissing();
+            return m_record;
+        }
         const int forgotten = m_forgotten;
         lock.unlock();
         const QString path = folder.GetPath();
+        const CCatalogAnswers answers;
         const CDBFolderRec record = ReadFolderRecord(folder, create);
         const bool hasMoved = folder.GetPath() != path;
         lock.lock();
@@ -76,6 +83,7 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         if (record.FOLDER_ID != 0) // else another thread may have added it meanwhile
             m_record = record;
         m_looked = std::chrono::steady_clock::now();
+        m_hadAnswer = answers.AreComplete();
         return m_record;
     }
 }
@@ -128,10 +136,13 @@ bool CVirtualFolder::IsExcluded(const IDirEntry& folder)
 {
     if (IsSpecialFolderName(folder.GetName()))
         return true;
+    const CCatalogAnswers answers;
     if (const CDBFolderRec record = GetFolderRecord(folder, false); record.FOLDER_ID != 0)
         return record.IS_EXCLUDE == TriState::Yes;
     if (IsBackupFolderName(folder.GetName())) // else people would find all their pictures twice
         return true;
+    if (!answers.AreComplete()) // nor would it tell of those above, each after some seconds
+        return false;
     const DirEntryRefCountPtr parent = folder.GetParent();
     const auto above = parent ? parent->GetFolder() : nullptr;
     return above && above->CVirtualFolder::IsExcluded(*parent);

@@ -70,6 +70,7 @@ private:
     std::mutex m_lock; // guards what follows; not held while the catalog is asked
     CDBFolderRec m_record;
     std::chrono::steady_clock::time_point m_looked{}; // when there was no record
+    bool m_hadAnswer = true;                          // then
     std::optional<orv::VolumeType> m_volumeType;
     int m_forgotten = 0; // how often: an answer from before that is worth nothing
 };

@@ -1,6 +1,7 @@
 // Fills the catalog records of a whole listing with few requests.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 
 namespace {
@@ -44,8 +45,12 @@ bool CDirRefTable::LoadRecords(CDataManager& dataManager, uint64_t fields, const
         if (record.ASSET_ID == 0) {
             const DirEntryRefCountPtr folder = entry->GetParent();
             const auto [known, isNew] = folderIDs.try_emplace(folder.Get());
-            if (isNew && folder)
+            if (isNew && folder) {
+                const CCatalogAnswers answers;
                 known->second = folder->GetCatalogFolderID(false);
+                if (!answers.AreComplete())
+                    return false;
+            }
             if (known->second == 0)
                 continue;
             record.FOLDER_ID = known->second;

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogValues.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/PictureImport.h"
@@ -45,8 +46,10 @@ bool CAsset::PrepareIdentity(CDBAssetRec& record, bool create) const
 {
     record.NAME = m_entry.GetName();
     record.FOLDER_ID = m_entry.GetFolderID(create);
+    if (record.FOLDER_ID == 0)
+        return false;
     record.FILE_TP_ID = m_entry.GetFileTypeID();
-    return record.FOLDER_ID != 0;
+    return true;
 }
 
 CDatabaseAccess* CAsset::GetDatabase() const
@@ -96,8 +99,10 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
     records[0].ASSET_ID = m_record.ASSET_ID;
     const auto stamp = m_record.TS;
     lock.unlock();
+    const CCatalogAnswers answers;
     if (records[0].ASSET_ID == 0 && !PrepareIdentity(records[0], false)) {
-        Merge(CDBAssetRec(), AllFields);
+        if (answers.AreComplete()) // else ask again next time
+            Merge(CDBAssetRec(), AllFields);
         return false;
     }
     CDBIDVector stored;
@@ -106,7 +111,7 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
             stored.Add(id);
     if (database->Insist(CDatabaseRequestManager::LookUpAssets, records, fields | UsualFields, stored)
         != CatalogResult::Done)
-        return false; // ask again next time
+        return false; // as above
     const bool found = !(records[0].LookupStatus & AssetLookup::Missing) && records[0].ASSET_ID != 0;
     if (!found) {
         Merge(CDBAssetRec(), AllFields);

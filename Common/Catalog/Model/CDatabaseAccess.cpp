@@ -1,5 +1,6 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Utils/FileFormats.h"
 
 #include <thread>
@@ -21,6 +22,7 @@ CatalogResult CDatabaseAccess::Repeat(const std::function<CatalogResult()>& ask)
     CatalogResult result = ask();
     for (; IsBusy(result) && std::chrono::steady_clock::now() < patienceEnds; result = ask())
         std::this_thread::sleep_for(20ms);
+    CCatalogAnswers::Note(result);
     return result;
 }
 

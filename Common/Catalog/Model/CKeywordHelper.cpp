@@ -58,7 +58,8 @@ std::vector<CDBKeywordTree> CKeywordHelper::GetKeywordTrees()
 
 bool CKeywordHelper::GetKeywordTree(int64_t keywordID, CDBKeywordTree& tree)
 {
-    return m_database.Do(Request::GetKeywordTree, keywordID, tree);
+    // What a busy catalog seems not to have would be added once more, or stay where it is taken away.
+    return m_database.Insist(Request::GetKeywordTree, keywordID, tree) == CatalogResult::Done;
 }
 
 bool CKeywordHelper::GetKeywordInfo(int64_t keywordID, CDBKeywordRec& keyword)

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CMetadataUtility.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -37,10 +38,12 @@ std::optional<CMetadataUtility::Snapshot> CMetadataUtility::ReadCatalogMetadata(
     constexpr LoadMode mode = LoadMode::CatalogOrFile;
     CDataManager& data = *entry->GetDataManager();
     const CDirRefTable one({entry});
-    return Snapshot{entry->GetCaption(mode), entry->GetNotes(mode), entry->GetAuthor(mode), entry->GetLabel(mode),
+    const CCatalogAnswers answers;
+    Snapshot snapshot{entry->GetCaption(mode), entry->GetNotes(mode), entry->GetAuthor(mode), entry->GetLabel(mode),
         entry->GetRating(mode), entry->GetCatalogDate(mode), IdsOf(data.GetCategoryHelper()->GetEntryCategories(one)),
         IdsOf(data.GetCollectionHelper()->GetEntryCollections(one)),
         IdsOf(data.GetKeywordHelper()->GetEntryKeywords(one))};
+    return answers.AreComplete() ? std::optional(std::move(snapshot)) : std::nullopt; // else others would lose theirs
 }
 
 bool CMetadataUtility::ApplyCatalogMetadata(const DirEntryRefCountPtr& entry, const Snapshot& snapshot)
@@ -86,9 +89,8 @@ bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
 {
     if (!TakesCatalogMetadata(entry))
         return true; // it has nothing
-    Snapshot nothing;
-    nothing.label = entry->GetLabel(LoadMode::Catalog);
-    return ApplyCatalogMetadata(entry, nothing);
+    const std::optional<Snapshot> has = ReadCatalogMetadata(entry);
+    return has && ApplyCatalogMetadata(entry, {.label = has->label});
 }
 
 CDBAssetRec CMetadataUtility::ReadLastWords(const IDirEntry& entry)

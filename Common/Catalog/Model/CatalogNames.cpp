@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CatalogNames.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Threads/WindowsThread.h"
 
@@ -22,7 +23,7 @@ public:
     {
         return Remember(dataManager, Kind::Keyword, id, [&](const CDatabaseAccess& database) {
             CDBKeywordRec keyword;
-            return database.Do(Request::GetKeywordInfo, id, keyword) ? keyword.NAME : QString();
+            return Read(database, Request::GetKeywordInfo, id, keyword) ? keyword.NAME : QString();
         });
     }
     QString KeywordPath(CDataManager* dataManager, int64_t id) override
@@ -49,6 +50,7 @@ private:
     struct Known {
         QString name;
         Clock::time_point looked{};
+        bool hadAnswer = true; // then
     };
 
     template<class Ask>
@@ -59,22 +61,40 @@ private:
         {
             const std::lock_guard lock(m_lock);
             const Known& known = m_known[key];
-            if (!mayWait || Clock::now() - known.looked < 2s)
+            if (!mayWait)
                 return known.name;
+            if (Clock::now() - known.looked < 2s) {
+                if (!known.hadAnswer)
+                    CCatalogAnswers::NoteMissing();
+                return known.name;
+            }
         }
+        const CCatalogAnswers answers;
         CDatabaseAccess* const database
             = dataManager && dataManager->IsConnected() ? dataManager->GetDatabase() : nullptr;
         const QString name = database ? ask(*database) : QString();
         const std::lock_guard lock(m_lock);
-        m_known[key] = {name, Clock::now()};
-        return name;
+        Known& known = m_known[key];
+        known.looked = Clock::now();
+        known.hadAnswer = answers.AreComplete();
+        if (known.hadAnswer) // else lists go on with the old name
+            known.name = name;
+        return known.name;
+    }
+
+    template<class Rec, class GetInfo>
+    static bool Read(const CDatabaseAccess& database, const GetInfo& getInfo, int64_t id, Rec& record)
+    {
+        const CatalogResult result = database.Ask(getInfo, id, record); // a list asks for thousands: none may wait long
+        CCatalogAnswers::Note(result);
+        return result == CatalogResult::Done;
     }
 
     template<class Rec, class GetInfo>
     static QString PathOf(const CDatabaseAccess& database, int64_t id, const GetInfo& getInfo)
     {
         QStringList names;
-        for (Rec node; id != 0 && names.size() < 100 && database.Do(getInfo, id, node); id = node.PRNT_ID)
+        for (Rec node; id != 0 && names.size() < 100 && Read(database, getInfo, id, node); id = node.PRNT_ID)
             names.prepend(node.NAME);
         return JoinPath(names);
     }

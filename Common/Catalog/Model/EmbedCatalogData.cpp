@@ -265,8 +265,9 @@ bool SetMetadataPending(const CDirRefTable& entries, bool isPending)
         return true;
     CDataManager& dataManager = *entries[0]->GetDataManager();
     CatalogedEntries assets = FindAssets(entries);
-    return assets.ids.IsEmpty()
-        || (dataManager.GetDatabase()->ChangeAssets(
-                assets.ids, {.ORVDBUPOFF = ToTriState(isPending), .ChangedFields = AssetField::ORVDBUPOFF})
-            && assets.entries.LoadRecords(dataManager, AssetField::ORVDBUPOFF));
+    return assets.areWhole
+        && (assets.ids.IsEmpty()
+            || (dataManager.GetDatabase()->ChangeAssets(
+                    assets.ids, {.ORVDBUPOFF = ToTriState(isPending), .ChangedFields = AssetField::ORVDBUPOFF})
+                && assets.entries.LoadRecords(dataManager, AssetField::ORVDBUPOFF)));
 }

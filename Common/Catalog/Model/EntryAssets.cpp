@@ -102,9 +102,11 @@ void ShowAssignments(CDataManager& dataManager, CDirRefTable entries)
 CatalogedEntries FindAssets(const CDirRefTable& entries)
 {
     const CDirRefTable owners = FindOwners(entries);
-    if (CDirRefTable unknown = ThoseWithoutIDs(owners); !unknown.IsEmpty())
-        unknown.LoadRecords(*unknown[0]->GetDataManager(), AssetField::NAME);
-    return ThoseWithIDs(owners);
+    CDirRefTable unknown = ThoseWithoutIDs(owners);
+    const bool areWhole = unknown.IsEmpty() || unknown.LoadRecords(*unknown[0]->GetDataManager(), AssetField::NAME);
+    CatalogedEntries assets = ThoseWithIDs(owners);
+    assets.areWhole = areWhole;
+    return assets;
 }
 
 void FollowOthers(const CDirRefTable& files)
@@ -141,6 +143,8 @@ bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std:
 
 bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets, const AssignmentRequest& request)
 {
+    if (!assets.areWhole)
+        return false;
     if (assets.ids.IsEmpty())
         return true;
     if (!dataManager.GetDatabase()->SetEntriesChanged(assets.ids) || !request(assets.ids)) // the mark first, as above

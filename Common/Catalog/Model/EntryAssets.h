@@ -9,7 +9,8 @@
 
 struct CatalogedEntries {
     CDirRefTable entries;
-    CDBIDVector ids; // in the same order
+    CDBIDVector ids;      // in the same order
+    bool areWhole = true; // false: the catalog didn't tell of all
 };
 
 // Only those that the catalog has already.

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/MetadataValue.h"
@@ -87,6 +88,15 @@ TEST(OtherProgram, DISABLED_Works)
     std::puts("ready");
     std::fflush(stdout);
     QThread::sleep(20);
+}
+
+TEST(OtherProgram, DISABLED_IsAlone)
+{
+    CLocalDatabase database(qEnvironmentVariable("ORV_TEST_CATALOG"));
+    ASSERT_EQ(Request::OpenExclusiveConnection(&database), CatalogResult::Done);
+    std::puts("ready");
+    std::fflush(stdout);
+    QThread::sleep(60);
 }
 
 TEST(OtherProgram, DISABLED_IsAloneForAMoment)
@@ -188,6 +198,33 @@ TEST_F(CatalogAlone, APictureHasItsKeywordsAlsoWhileAnotherProgramHoldsTheCatalo
     EXPECT_TRUE(isThere([&] { return !data->GetKeywordHelper()->GetEntryKeywords(picture).empty(); }));
     MetadataValue keywords;
     EXPECT_TRUE(isThere([&] { return picture[0]->GetMetadata(MDSF_DB_KEYWORDS, keywords); }));
+}
+
+TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
+{
+    const auto find = [this] { return CDirRefTable({data->GetEntryForPath(folder.filePath(u"0.jpg"_s))}); };
+    const int64_t sea = ObtainKeyword(*data, u"Sea"_s);
+    ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({sea}, find()));
+    ASSERT_TRUE(find()[0]->SetRating(3));
+    data.reset(); // nobody remembers the picture
+    data = std::make_unique<CDataManager>(DataManagerInit{folder.filePath(u"catalog"_s)});
+    ASSERT_TRUE(data->ConnectCatalog());
+
+    const auto other = StartOther("IsAlone");
+    const CDirRefTable picture = find();
+    EXPECT_FALSE(data->GetKeywordHelper()->RemoveKeyword(sea, picture));
+    const CCatalogAnswers answers;
+    EXPECT_EQ(picture[0]->GetRating(LoadMode::Catalog), 0);
+    EXPECT_FALSE(answers.AreComplete());
+    other->kill();
+    other->waitForFinished();
+
+    QThread::sleep(2); // as long as a folder counts as unknown
+    const CCatalogAnswers later;
+    EXPECT_EQ(picture[0]->GetRating(LoadMode::Catalog), 3);
+    EXPECT_TRUE(data->GetKeywordHelper()->RemoveKeyword(sea, picture));
+    EXPECT_TRUE(data->GetKeywordHelper()->GetEntryKeywords(picture).empty());
+    EXPECT_TRUE(later.AreComplete());
 }
 
 } // namespace

@@ -163,8 +163,14 @@ void CExportWizard::AddWorkPage()
         Str(6188, "Exporting the catalog"), {Str(6103, "Export the catalog"), Str(281018, "Open it for a test")}));
     page->SetWork([this](CWorkPage::Host& host) {
         RememberExchangeFolder(m_chosen.folder);
-        if (!m_chosen.what.isWhole)
-            m_chosen.what.assetIDs = FindAssets(m_selected).ids;
+        if (!m_chosen.what.isWhole) {
+            const CatalogedEntries known = FindAssets(m_selected);
+            if (!known.areWhole) {
+                m_report = {.failure = Str(169100, "The catalog can't be read at the moment.")};
+                return;
+            }
+            m_chosen.what.assetIDs = known.ids;
+        }
         m_report
             = RunExport(m_database, m_chosen, [&host](int step, double part) { return host.OnProgress(step, part); });
     });
