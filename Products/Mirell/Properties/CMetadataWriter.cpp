@@ -334,16 +334,19 @@ void CMetadataWriter::WriteFiles(
     orv::OnSeveralThreads(std::min(WriterCount, files.GetCount()), write);
 
     // What was written already isn't tried again: "* in summer" would say it twice.
-    for (const bool isOfCatalog : {false, true}) {
+    constexpr int NotInFile = 0; // or another reason of the file
+    const auto getPlace
+        = [](int code) { return code == NotInCatalog || code == WrittenNowhere ? code : int(NotInFile); };
+    for (const int place : {NotInFile, NotInCatalog, WrittenNowhere}) {
         Failures failures{{.entries = {}, .edits = job.edits}, {}};
         const auto isDone = [=](const FieldEdit& edit) {
-            return IsAssignedField(edit.tag) || IsCatalogField(edit.tag) != isOfCatalog;
+            return IsAssignedField(edit.tag)
+                || (place != WrittenNowhere && IsCatalogField(edit.tag) != (place == NotInCatalog));
         };
         if (!std::ranges::all_of(job.edits, isDone))
             std::erase_if(failures.job.edits, isDone);
         for (int i = 0; i < files.GetCount(); ++i)
-            if (const auto& error = failed[static_cast<size_t>(i)];
-                error && (error->code == NotInCatalog) == isOfCatalog) {
+            if (const auto& error = failed[static_cast<size_t>(i)]; error && getPlace(error->code) == place) {
                 failures.job.entries.Add(files[i]);
                 failures.job.numbers.push_back(getNumber(i));
                 failures.reasons += QString::fromStdString(error->message);

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -318,19 +319,27 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
         return Protect(*target, edits[0].text.toInt() > 0);
 
     SetApartBeforeScan(CDirRefTable({target}));
+    bool isFileUntold = false, isCatalogUntold = false; // what "*" or a placeholder stands for can't be read
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;
     for (const FieldEdit& edit : edits) {
         if (IsAssignedField(edit.tag) || SaysSomethingElse(*target, edit) || (isLeft && isLeft(edit)))
             continue;
+        const CCatalogAnswers answers;
         MetadataValue value = MakeValue(*target, edit, index);
-        if (IsCatalogField(edit.tag))
+        if (!answers.AreComplete())
+            (IsCatalogField(edit.tag) ? isCatalogUntold : isFileUntold) = true;
+        else if (IsCatalogField(edit.tag))
             ofCatalog.push_back(std::move(value));
         else if (changes.Add(value))
             ofFile.push_back(std::move(value));
     }
+    if (isCatalogUntold)
+        ofCatalog.clear(); // all are tried again together
     orv::Result<> written;
-    if (!changes.IsEmpty()) {
+    if (isFileUntold) {
+        written = orv::Failure(Str(169100, "The catalog can't be read at the moment.").toStdString(), EBUSY);
+    } else if (!changes.IsEmpty()) {
         written = target->IsReadOnly() ? orv::Result<>(orv::Failure({}, EACCES))
                                        : WriteFieldChanges(target->GetPath(), changes);
         if (written)
@@ -340,9 +349,12 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     }
     for (const MetadataValue& value : ofCatalog)
         target->SetMetadata(value.GetTag(), value, StoreMode::Record);
-    if ((!ofCatalog.empty() || (written && !ofFile.empty())) && !target->CommitRecord(true) && written
-        && !ofCatalog.empty())
-        return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString(), NotInCatalog);
+    const bool isCommitted = (ofCatalog.empty() && !(written && !ofFile.empty())) || target->CommitRecord(true);
+    if (isCatalogUntold || (!ofCatalog.empty() && !isCommitted)) {
+        if (written)
+            return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString(), NotInCatalog);
+        written.error().code = WrittenNowhere;
+    }
     return written;
 }
 
@@ -372,6 +384,7 @@ bool ApplyAssignments(
                 done = false;
         if (!added.IsEmpty())
             done &= keywords.AssignKeywords(added, entries);
+        const CCatalogAnswers answers;
         if (edit.isWholeList && done) // else the old ones would go, and none come
             for (const auto& [id, status] : keywords.GetEntryKeywords(entries))
                 if (!added.Contains(id))
@@ -379,6 +392,7 @@ bool ApplyAssignments(
         for (const QString& text : edit.removed) // those that were typed just before
             if (const int64_t id = ObtainTypedKeyword(dataManager, CTypedText(edit, *entries[0], number).Get(text)))
                 removed.Add(id);
+        done &= answers.AreComplete(); // else some would stay
         for (const int64_t id : removed)
             if (!added.Contains(id)) // the same one, written in another way: "dog" and "Dog<Pets"
                 done &= keywords.RemoveKeyword(id, entries);

@@ -51,10 +51,10 @@ void AddPairedFields(std::vector<FieldEdit>& edits);         // those that are c
 
 // Into the file or its sidecar first, then into the catalog, so that both say the same. Assignments are left out: see
 // ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people; its code is NotInCatalog when only
-// the catalog's own fields failed, which are written also when the file refuses. `index`: of the picture among those
-// that are changed together. `isLeft`: fields that it is true for stay; nobody changes the picture meanwhile. On a
-// worker.
-constexpr int NotInCatalog = -2;
+// the catalog's own fields failed, which are written also when the file refuses, and WrittenNowhere when both did.
+// `index`: of the picture among those that are changed together. `isLeft`: fields that it is true for stay; nobody
+// changes the picture meanwhile. On a worker.
+constexpr int NotInCatalog = -2, WrittenNowhere = -4;
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index = 0,
     const std::function<bool(const FieldEdit&)>& isLeft = {});
 

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
@@ -325,6 +326,7 @@ FieldEdit CApplyContext::MakeAssignment(const CItem& item, CCategoryFinder& cate
 std::vector<PlannedEdit> CApplyContext::Plan(CCategoryFinder& categories, QStringList& problems)
 {
     std::vector<PlannedEdit> planned;
+    const CCatalogAnswers answers;
     for (const CItem& item : m_settings.items) {
         const METADATA_TAG tag = item.field->tag;
         if (item.ChangesNothing())
@@ -337,6 +339,10 @@ std::vector<PlannedEdit> CApplyContext::Plan(CCategoryFinder& categories, QStrin
             planned.push_back({MakeAssignment(item, categories, problems), {}});
         else if (const auto edit = MakeEdit(item, problems))
             planned.push_back({*edit, ToPlainText(Read(tag))});
+    }
+    if (!answers.AreComplete()) { // a text that can't be read would be taken for none, and replaced
+        problems = {Str(169100, "The catalog can't be read at the moment.")};
+        planned.clear();
     }
     return planned;
 }

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBPtr.h"
@@ -192,6 +193,14 @@ TEST_F(BatchTools, TheCatalogKeepsWhatAStarStandsFor)
     EXPECT_EQ(shown(MDSF_DB_CATEGORIES), u"Trips"_s);
     EXPECT_EQ(m_entry->GetCaption(LoadMode::CatalogAgain), u"Trip 7"_s);
     EXPECT_EQ(m_entry->GetNotes(LoadMode::CatalogAgain), u"New"_s);
+}
+
+TEST_F(BatchTools, WhatCantBeReadIsntTakenForEmpty)
+{
+    m_settings.onlyEmpty = true;
+    m_settings.Find(MDSF_DB_CAPTION).text = u"Other"_s;
+    CConnectionManager::Get().Retire(m_data.GetCatalogPath());
+    EXPECT_THAT(Apply(), ElementsAre(u"The catalog can't be read at the moment."_s));
 }
 
 // Stopped after each of its files, and amid the next one; b.CR2 and b.dng have one sidecar.

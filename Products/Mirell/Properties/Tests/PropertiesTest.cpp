@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Platform/Files.h"
@@ -152,6 +153,20 @@ TEST_F(PropertiesFromCatalog, AKeywordThatIsOnlyWrittenInAnotherWayStays)
     ASSERT_TRUE(ApplyAssignments(
         pictures, {.tag = MDSF_DB_KEYWORDS, .added = {u"Dog"_s}, .removed = {u"dog<pets"_s, u"lake"_s}}, *data));
     EXPECT_EQ(MergeValues(pictures, {MDSF_DB_KEYWORDS}, *data).at(MDSF_DB_KEYWORDS).GetText(), u"dog"_s);
+}
+
+TEST_F(PropertiesFromCatalog, NothingTakesThePlaceOfATextThatCantBeRead)
+{
+    WritePicture("a.jpg");
+    Open();
+    const FieldEdit typed{.tag = MDSF_DB_NOTES, .text = u"* in summer"_s, .keepsOwnText = true};
+    const FieldEdit city{.tag = MDSF_IPTC_CITY, .text = u"Bern"_s};
+    CConnectionManager::Get().Retire(data->GetCatalogPath());
+    const auto written = ApplyEdits(Entry("a.jpg"), {typed, city});
+    ASSERT_FALSE(written);
+    EXPECT_EQ(written.error().code, NotInCatalog);
+    EXPECT_EQ(ToPlainText(ReadFromFile(*Entry("a.jpg"), MDSF_IPTC_CITY)), u"Bern"_s);
+    EXPECT_EQ(Entry("a.jpg")->GetNotes(LoadMode::Loaded), QString());
 }
 
 TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUnasked)
