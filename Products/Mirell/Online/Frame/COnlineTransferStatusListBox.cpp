@@ -57,7 +57,7 @@ QString DescribeState(const OnlineTransfer& transfer)
     case OnlineTransferState::Finished:
         return Str(21940, "Finished");
     case OnlineTransferState::Waiting:
-        return Str(21937, "Waiting");
+        return transfer.message.isEmpty() ? Str(21937, "Waiting") : transfer.message;
     case OnlineTransferState::Paused:
         return Str(21936, "Paused");
     case OnlineTransferState::Transferring:

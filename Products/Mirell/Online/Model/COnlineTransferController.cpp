@@ -345,7 +345,7 @@ void COnlineTransferController::Apply(TransferKind kind, const std::vector<uint3
         const bool runs = entry->jobKey != 0;
         if (runs)
             keys.push_back(entry->jobKey);
-        entry->waitsForNetwork = false;
+        const bool goesOnByItself = std::exchange(entry->waitsForNetwork, false);
         switch (action) {
         case TransferAction::Pause:
             entry->state = runs ? Pausing : Paused;
@@ -359,7 +359,8 @@ void COnlineTransferController::Apply(TransferKind kind, const std::vector<uint3
         case TransferAction::Retry:
             entry->state = Waiting;
             entry->retries = 0;
-            entry->message.clear();
+            if (!goesOnByItself) // else it says what it waits for until it has it
+                entry->message.clear();
             break;
         }
         if (kind == TransferKind::Upload)
@@ -492,8 +493,9 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
         const bool isUntrusted = job.problem == Certificate || job.problem == CertificateFile; // all windows say so
         entry->state = Failed;
         entry->waitsForNetwork = isUntrusted || job.problem == Unreachable || job.problem == SessionExpired;
-        entry->message = entry->waitsForNetwork && !isUntrusted ? Str(342, "Waiting for the connection…")
-                                                                : Explain(ended.kind, *entry, job);
+        entry->message = !entry->waitsForNetwork || isUntrusted ? Explain(ended.kind, *entry, job)
+            : ended.message.isEmpty()                           ? Str(342, "Waiting for the connection…")
+                                                                : ended.message;
     } else if (job.error == TransferError::BlockFailed && entry->retries < s_mostRetries) {
         ++entry->retries;
         entry->state = Waiting;
@@ -585,8 +587,10 @@ void COnlineTransferController::TakeProgress(Side& side, const TransferJob& job)
     COnlineTransferEntry* const entry = side.queue.Find(uint32_t(job.jobId));
     if (!entry || entry->jobKey != job.key || job.state != TransferState::Transferring)
         return;
-    if (entry->state == Waiting)
+    if (entry->state == Waiting) {
         entry->state = Transferring;
+        entry->message.clear();
+    }
     if (entry->state != Transferring)
         return;
     entry->speed.Add(double(std::max<int64_t>(0, int64_t(job.bytesDone) - entry->doneBytes)), s_lookMs / 1000.0);

@@ -293,7 +293,9 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
             return sendItself(); // a film that nothing here can show
         if (!package) {
             upload.message = QString::fromStdString(package.error().message);
-            job.problem = package.error().code == ENOSPC ? OnlineProblem::DiskFull : OnlineProblem::LocalFile;
+            job.problem = package.error().code == ENOSPC ? OnlineProblem::DiskFull
+                : package.error().code == EBUSY          ? OnlineProblem::Unreachable // it goes on by itself
+                                                         : OnlineProblem::LocalFile;
             return false;
         }
         upload.packagePath = package->path;

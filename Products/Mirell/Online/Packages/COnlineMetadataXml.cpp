@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Metadata/GeoCoordinate.h"
 #include "Common/Metadata/MetadataValue.h"
@@ -205,14 +206,17 @@ MetadataValue ReadField(
 
 } // namespace
 
-QString COnlineMetadataXml::Write(const IDirEntry& entry) const
+std::optional<QString> COnlineMetadataXml::Write(const IDirEntry& entry) const
 {
+    const CCatalogAnswers answers;
     QString text = u"<?xml version=\"1.0\"?>\n<online-metadata version='2.0'>\n<file name=\"%1\">\n"_s.arg(
         EscapeOnlineText(entry.GetName()));
     if (const int rating = entry.GetRating(LoadMode::CatalogOrFile); rating > 0) {
         const QString number = QString::number(Convert(rating));
         text += MakeElement("MDSF_DB_RATING", "int", number, number);
     }
+    if (!answers.AreComplete())
+        return {};
     QString caption = entry.GetCaption(LoadMode::CatalogOrFile);
     for (const METADATA_TAG other : {MDSF_IPTC_CAPTIONABSTRACT, MDSF_EXIF_CAPTION})
         if (caption.isEmpty())
@@ -222,7 +226,8 @@ QString COnlineMetadataXml::Write(const IDirEntry& entry) const
     for (const METADATA_TAG tag : {MDSF_DB_CATEGORIES, MDSF_DB_COLLECTIONS})
         text += MakeElement(GetFieldInfo(tag).name, "strlist", u"1"_s, ReadList(entry, tag).join(u','));
     for (const FieldInfo* const field : GetTravellingFields())
-        text += WriteField(entry, *field);
+        if (text += WriteField(entry, *field); !answers.AreComplete()) // each that follows would take some seconds
+            return {};
     return text + u"</file>\n</online-metadata>\n"_s;
 }
 

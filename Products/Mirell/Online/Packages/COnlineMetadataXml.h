@@ -14,7 +14,8 @@ public:
     {
     }
 
-    [[nodiscard]] QString Write(const IDirEntry& entry) const;
+    // Nothing while the catalog can't be read.
+    [[nodiscard]] std::optional<QString> Write(const IDirEntry& entry) const;
     // Into the catalog; the file stays as it is. False for another kind of text, and when the catalog doesn't take it.
     // Single values that can't be read are passed over.
     [[nodiscard]] bool Apply(const QString& text, const DirEntryRefCountPtr& entry) const;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 
 #include "Common/Archives/CZipWriter.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
@@ -102,6 +103,7 @@ constexpr int Unreadable = EBADMSG;
 tl::unexpected<orv::Error> Explain(const IDirEntry& item, int code)
 {
     const QString why = code == ECANCELED ? u"%1"_s
+        : code == EBUSY                   ? orv::Str(295407, "“%1” waits until the catalog can be read.")
         : code == Unreadable
         ? orv::Str(295401, "“%1” can't be read, so it wasn't uploaded.")
         : orv::Str(295402, "“%1” wasn't uploaded: there is no room for its package in the online work folder.");
@@ -200,6 +202,10 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     const DirEntryRefCountPtr& item, UploadType type, const QString& folder, const orv::Progress& progress) const
 {
     const auto fail = [&item](int code) { return Explain(*item, code); };
+    const CCatalogAnswers answers;
+    static_cast<void>(item->GetRating(LoadMode::Catalog));
+    if (!answers.AreComplete()) // now: each further question would take some seconds
+        return fail(EBUSY);
     if (const auto made = orv::CreateFolders(folder); !made)
         return fail(made.error().code);
     const orv::CTemporaryFolder work(folder);
@@ -249,7 +255,10 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     if (members.value(2) == u"2kxla.jpg")
         members.swapItemsAt(1, 2); // the service wants it named first
     members << u"meta.xml"_s;
-    zip.Add(members.last(), m_metadata.Write(*item).toUtf8() + '\0');
+    const std::optional<QString> metadata = m_metadata.Write(*item);
+    if (!metadata || !answers.AreComplete())
+        return fail(EBUSY);
+    zip.Add(members.last(), metadata->toUtf8() + '\0');
     for (const auto& [name, file] : {std::pair(u"side.xmp"_s, sources.sidecar), {u"prox.bin"_s, sources.shown}})
         if (!file.isEmpty()) {
             zip.AddFile(name, file);

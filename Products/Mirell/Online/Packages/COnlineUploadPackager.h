@@ -29,7 +29,8 @@ public:
     {
     }
 
-    // A new file in `folder`, whole or not at all. ECANCELED when `progress` has answered false.
+    // A new file in `folder`, whole or not at all. ECANCELED when `progress` has answered false, EBUSY when
+    // the catalog can't be read: it would go without its keywords.
     [[nodiscard]] orv::Result<OnlinePackage> BuildPackage(const DirEntryRefCountPtr& item, UploadType type,
         const QString& folder, const orv::Progress& progress = {}) const;
 

@@ -2,6 +2,7 @@
 #include "Common/Archives/CZipReader.h"
 #include "Common/Catalog/Model/CatalogNames.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
@@ -68,7 +69,7 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
             {.tag = MDSF_IPTC_SUPPLEMENTALCATEGORIES, .added = places}}));
 
     const COnlineMetadataXml reversed(OneIsBest);
-    const QString text = OnWorker([&] { return reversed.Write(*entry); });
+    const QString text = OnWorker([&] { return reversed.Write(*entry).value_or(QString()); });
     QXmlStreamReader reader(text);
     while (!reader.atEnd())
         reader.readNext();
@@ -94,6 +95,19 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
              u"<a><file><MDSF_DB_RATING value='1'/></file></a>"_s})
         EXPECT_FALSE(reversed.Apply(other, back));
     EXPECT_EQ(back->GetRating(), 4);
+}
+
+TEST_F(OnlinePackages, WaitForACatalogThatCantBeRead)
+{
+    WritePicture("a.jpg");
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    Close();
+    Open();
+    CConnectionManager::Get().Retire(data->GetCatalogPath());
+    const auto package = COnlineUploadPackager(FiveIsBest)
+                             .BuildPackage(Entry("a.jpg"), UploadType::Original, home.filePath(u"work"_s));
+    ASSERT_FALSE(package);
+    EXPECT_EQ(package.error().code, EBUSY);
 }
 
 TEST_F(OnlinePackages, HoldThePictureAndSmallOnes)
