@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -34,8 +35,9 @@ QString Filter()
 
 struct Captions {
     CDirRefTable changed;
-    int refused = 0; // by the catalog
-    int folders = 0; // with such a file
+    int refused = 0;    // by the catalog
+    int folders = 0;    // with such a file
+    QStringList unread; // such files
 };
 
 // Each file that the folder's description file names, and those that its links lead to.
@@ -43,6 +45,8 @@ void TakeDescriptions(const QString& path, CDataManager& data, const std::functi
 {
     const auto file = DescriptionFile::Read(path);
     CDirRefTable entries;
+    if (!file && file.error().code != ENOENT)
+        captions.unread << path;
     if (!file || !CBrowseAndScanManager::BrowsePath(data, orv::GetParentPath(path), entries, false))
         return;
     ++captions.folders;
@@ -138,10 +142,14 @@ private:
             : Str(263203, "Files with a new caption: %1").arg(captions.changed.GetCount());
         if (captions.folders > 0 && withSubfolders)
             result += u'\n' + Str(18208, "Folders with imported descriptions: %1").arg(captions.folders);
+        if (captions.folders > 0)
+            for (const QString& unread : captions.unread.first(std::min<qsizetype>(captions.unread.size(), 5)))
+                result += u'\n' + Str(263202, "“%1” can't be read.").arg(orv::ToDisplayName(unread));
         if (captions.refused > 0)
             result += u'\n' + Str(263204, "The catalog didn't take %1 captions.").arg(captions.refused);
         MirellMessageBox(&m_frame, result, MessageButtons::Ok,
-            captions.folders > 0 && captions.refused == 0 ? MessageIcon::Information : MessageIcon::Warning);
+            captions.folders > 0 && captions.refused == 0 && captions.unread.isEmpty() ? MessageIcon::Information
+                                                                                       : MessageIcon::Warning);
     }
 
     void Export()
@@ -152,25 +160,40 @@ private:
             return;
         DescriptionFile file;
         int leftOut = 0;
+        QString problem;
         orv::Result<> written;
         const auto work = [&](MP_Callbacks&) {
+            CDataManager& data = *m_host.GetDataManager();
+            const QString folder = orv::GetParentPath(path);
             CDirRefTable entries;
-            CBrowseAndScanManager::BrowsePath(*m_host.GetDataManager(), orv::GetParentPath(path), entries, false);
-            for (const DirEntryRefCountPtr& entry : entries)
-                if (const QString caption = entry->GetCaption(LoadMode::CatalogOrFile); !caption.isEmpty()) {
-                    const QString name = orv::GetFileNamePart(entry->GetPath());
-                    if (DescriptionFile::CanName(name))
-                        file.SetDescription(name, caption);
-                    else
-                        ++leftOut;
+            if (!data.GetEntryForPath(folder)->EnumerateChildren(entries)) {
+                problem = Str(263202, "“%1” can't be read.").arg(orv::ToDisplayName(folder));
+                return true;
+            }
+            const CCatalogAnswers answers;
+            for (const DirEntryRefCountPtr& entry : entries) {
+                const QString caption = entry->GetCaption(LoadMode::CatalogOrFile);
+                if (!answers.AreComplete()) {
+                    problem = Str(263208, "The catalog can't be read at the moment, so nothing");
+                    return true;
                 }
+                if (caption.isEmpty())
+                    continue;
+                const QString name = orv::GetFileNamePart(entry->GetPath());
+                if (DescriptionFile::CanName(name))
+                    file.SetDescription(name, caption);
+                else
+                    ++leftOut;
+            }
             if (!file.IsEmpty())
                 written = Write(path, file.ToBytes());
             return true;
         };
         CMirellMarqueeProgressDialog::Run(
             &m_frame, {.title = Str(263205, "Export descriptions"), .work = work, .canCancel = false});
-        if (file.IsEmpty() && leftOut == 0)
+        if (!problem.isEmpty())
+            MirellMessageBox(&m_frame, problem);
+        else if (file.IsEmpty() && leftOut == 0)
             MirellMessageBox(&m_frame, Str(1492, "None of the files has a caption, so there is nothing to export."),
                 MessageButtons::Ok, MessageIcon::Information);
         else if (!written)
