@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
@@ -42,10 +43,11 @@ ScriptRun MakeRun(const CActionScript& script, const DirEntryRefCountPtr& entry,
 
 Result<> Play(const CActionScript& script, EditState& state, const ScriptRun& run)
 {
+    const CCatalogAnswers answers;
     const RunResult result = RunOnDocument(script, state, run);
     switch (result.outcome) {
-    case RunResult::Done:
-        return {};
+    case RunResult::Done: // texts may lack what the catalog says of the picture
+        return answers.AreComplete() ? Result<>() : Sentence(Str(169100, "The catalog can't be read at the moment."));
     case RunResult::Stopped:
         return Failure(Str(25797, "The action was cancelled.").toStdString(), PlugInCancelled);
     case RunResult::Failed:

@@ -1,6 +1,7 @@
 #include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchRename/Run/CNamePlanner.h"
@@ -41,19 +42,25 @@ BatchReport CBatchFileRenameController::Run(
     CDataManager& dataManager, const CBatchFileRenameParams& params, IBatchHost& host) const
 {
     BatchReport report;
-    const auto cancelled = [&] {
-        report.wasCancelled = true;
+    const auto leaveAll = [&](const QString& reason) {
         report.log.clear();
         for (const File& file : m_files)
-            report.log.push_back({BatchLogLine::Result::Skipped, file.entry->GetPath(), {}, Str(41195, "Cancelled")});
+            report.log.push_back({BatchLogLine::Result::Skipped, file.entry->GetPath(), {}, reason});
         return report;
     };
+    const auto cancelled = [&] {
+        report.wasCancelled = true;
+        return leaveAll(Str(41195, "Cancelled"));
+    };
+    const CCatalogAnswers answers;
     std::vector<CNamePlanner::File> files;
     for (int i = 0; i < GetCount(); ++i) {
         host.OnProgress(0, GetCount(), m_files[size_t(i)].entry->GetPath()); // no file has a new name yet
         if (host.IsCancelled())
             return cancelled();
         files.push_back({m_files[size_t(i)].entry, m_files[size_t(i)].number, GetNewName(params, i)});
+        if (!answers.AreComplete()) // the names would lack what it says of the pictures
+            return leaveAll(Str(169100, "The catalog can't be read at the moment."));
     }
     CNamePlanner planner(std::move(files), params, host);
     if (!planner.Plan())

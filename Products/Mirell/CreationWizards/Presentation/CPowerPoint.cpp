@@ -1,6 +1,7 @@
 #include "Products/Mirell/CreationWizards/Presentation/CPowerPoint.h"
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -233,9 +234,11 @@ Result<QStringList> CPowerPoint::Build(const Progress& progress) const
     const Result<std::vector<SlidePicture>> shown = AddPictures(file, *this, folder, progress);
     if (!shown)
         return tl::unexpected(shown.error());
+    const CCatalogAnswers answers;
     const SlidePlaces places = GetPlaces(file.GetSlideSize());
     for (size_t first = 0; first < shown->size(); first += places.cells.size())
-        AddSlide(file, *this, places, *shown, first);
+        if (AddSlide(file, *this, places, *shown, first); !answers.AreComplete())
+            return Failure(Str(169100, "The catalog can't be read at the moment.").toStdString());
 
     const CPathAnalyzer place(output);
     const auto fail = [&place](const Error& error) { return Failure(place.Explain(error).toStdString(), error.code); };

@@ -1,6 +1,7 @@
 #include "Products/Mirell/CreationWizards/SlideShow/BuildShow.h"
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -286,10 +287,13 @@ private:
         if (added && m_music && m_jobs[*m_music].isMade)
             added = package.AddFile(1, ShowBlock::Name(GetFileNamePart(m_options.audioFiles.front()).toUtf8() + ".wma"),
                 m_jobs[*m_music].target);
+        const CCatalogAnswers answers;
         for (size_t i = 0; added && i < m_pages.size(); ++i) {
             if (!m_host.onProgress(ShowFile, double(i) / double(m_pages.size())))
                 return Cancelled();
             added = AddPage(package, m_pages[i]);
+            if (!answers.AreComplete()) // the texts would lack what it says of the pictures
+                return Failure(Str(169100, "The catalog can't be read at the moment.").toStdString());
         }
         if (added)
             added = package.Finish();

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Batch/Pipeline/Private/BatchPlan.h"
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
@@ -119,7 +120,10 @@ private:
 
     void PlanPicture(const BatchSource& source)
     {
+        const CCatalogAnswers answers;
         auto outputs = m_job.plan(source);
+        if (outputs && !answers.AreComplete()) // names and texts would lack what it says of the picture
+            outputs = Failure(Str(169100, "The catalog can't be read at the moment.").toStdString());
         if (!outputs)
             return Log(source, outputs.error().code == BatchSkips ? LogResult::Skipped : LogResult::Failed,
                 QString::fromStdString(outputs.error().message));

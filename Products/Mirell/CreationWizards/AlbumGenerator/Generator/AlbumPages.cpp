@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Platform/FileName.h"
@@ -302,8 +303,9 @@ AlbumPages BuildPages(const CStyle& style, const CSettings& settings, const CDir
         return pages;
     const int count = pictures.GetCount();
     pages.imagePages.resize(size_t(count));
-    std::atomic<bool> isStopped = false;
+    std::atomic<bool> isStopped = false, lacksAnswers = false;
     (void)ParallelRows(count, 1, [&](int from, int end) { // the values may have to be read from the files
+        const CCatalogAnswers answers;
         for (int i = from; i < end && !isStopped; ++i) {
             CImagePage& page = pages.imagePages[size_t(i)];
             Place(page, i + 1, *imageOutput, u"pages/image/imagepage%1.html"_s);
@@ -311,10 +313,13 @@ AlbumPages BuildPages(const CStyle& style, const CSettings& settings, const CDir
             const IDirEntry& picture = target ? *target : *pictures[i];
             page.file = {std::move(images[size_t(i)]), MakeTitle(picture), ReadTags(picture, settings.thumbnailTags),
                 ReadTags(picture, settings.imageTags)};
-            if (progress && !progress())
+            if (!answers.AreComplete())
+                lacksAnswers = true;
+            if (lacksAnswers || (progress && !progress()))
                 isStopped = true;
         }
     });
+    pages.lacksAnswers = lacksAnswers;
     if (!thumbnailOutput || count == 0)
         return pages;
 

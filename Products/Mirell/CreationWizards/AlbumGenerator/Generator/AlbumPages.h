@@ -42,6 +42,7 @@ struct CThumbnailPage {
 struct AlbumPages {
     std::vector<CThumbnailPage> thumbnailPages;
     std::vector<CImagePage> imagePages; // one for each picture, in their order; none when the style has no such pages
+    bool lacksAnswers = false;          // the catalog couldn't tell all that is said about the pictures
     bool areLinked = false;             // a style without thumbnail pages has no ways between the pictures either
 };
 

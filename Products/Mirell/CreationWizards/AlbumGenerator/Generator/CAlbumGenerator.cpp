@@ -144,6 +144,10 @@ Result<> CAlbumGenerator::Make(const AlbumProgress& progress, AlbumResult& resul
         = BuildPages(m_order.style, m_order.settings, m_order.pictures, std::move(images->images), goesOn);
     if (!goesOn())
         return Failure("cancelled", ECANCELED);
+    if (pages.lacksAnswers) {
+        result.failure = Str(169100, "The catalog can't be read at the moment.");
+        return Failure("the catalog doesn't answer");
+    }
     const QByteArray document
         = WriteGeneratorDocument(m_order.style, m_order.settings, pages, {*headerLogo, *footerLogo});
     if (const Result<> applied = ApplyStyle(document, pages, progress); !applied) {
