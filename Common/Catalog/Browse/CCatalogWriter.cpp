@@ -36,6 +36,14 @@ Before LookAtRecord(const ScannedPicture& picture)
     return before;
 }
 
+// When the row was written that the entry shows.
+orv::FileTime GetStamp(const IDirEntry& entry)
+{
+    const orv::FileTime stamp = entry.LockRecord()->TS;
+    entry.UnlockRecord();
+    return stamp;
+}
+
 // The file has been written again since it was read, and whoever saw that reads it again.
 bool IsOutdated(const ScannedPicture& picture)
 {
@@ -196,10 +204,13 @@ CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures
     for (size_t i = 0; i < pictures.size(); ++i) {
         if (!(records[i].LookupStatus & AssetLookup::Added))
             records[i].LoadedFields &= ~records[i].OnlyWhenAdded; // the entry knows what people have said
-        if (IsOutdated(pictures[i])) // just now: what we wrote may have come after the news
+        if (IsOutdated(pictures[i])) { // just now: what we wrote may have come after the news
             pictures[i].entry->GetWidth(LoadMode::FileAndStore);
-        else
+        } else {
             pictures[i].entry->MergeRecord(records[i]);
+            if (GetStamp(*pictures[i].entry) != records[i].TS) // rated meanwhile: each knows what the other doesn't
+                pictures[i].entry->GetWidth(LoadMode::CatalogAgain);
+        }
         if (before[i].hasWhatTheFileSaid || pictures[i].ownWords == TriState::Unset)
             continue;
         fresh.push_back(&pictures[i]);

@@ -237,6 +237,7 @@ bool CScanner::Compare(const CDirRefTable& files, Comparison& found) const
     std::vector<CDBAssetRec> asked(static_cast<size_t>(files.GetCount())), records;
     for (int i = 0; i < files.GetCount(); ++i) {
         CDBAssetRec& record = asked[static_cast<size_t>(i)];
+        record.ASSET_ID = files[i]->GetAssetID(LoadMode::Loaded);
         record.FOLDER_ID = files[i]->GetFolderID(m_param.addToCatalog);
         record.NAME = files[i]->GetName();
         record.FTMODIFIED = GetScanStamp(*files[i]);
@@ -271,8 +272,8 @@ void CScanner::CompareFile(
         return;
     }
     if (record.LookupStatus & AssetScan::NotInCatalog) {
-        if (file->GetAssetID(LoadMode::Loaded) != 0) // deleted by another program
-            file->ForgetRecord();
+        if (record.ASSET_ID != 0 && record.ASSET_ID == file->GetAssetID(LoadMode::Loaded))
+            file->ForgetRecord(); // deleted by another program
         found.unknown.Add(file);
         return;
     }

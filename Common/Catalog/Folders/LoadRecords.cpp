@@ -26,8 +26,6 @@ bool CDirRefTable::LoadRecords(CDataManager& dataManager, uint64_t fields, const
             != CatalogResult::Done)
             return false;
         for (size_t i = 0; i < asked.size(); ++i) {
-            if (records[i].LookupStatus & AssetLookup::Missing)
-                records[i].ASSET_ID = 0;
             records[i].LoadedFields |= fields; // of a missing item, too: the catalog has no values for it
             asked[i]->MergeRecord(records[i]);
         }

@@ -114,7 +114,7 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
         return false; // as above
     const bool found = !(records[0].LookupStatus & AssetLookup::Missing) && records[0].ASSET_ID != 0;
     if (!found) {
-        Merge(CDBAssetRec(), AllFields);
+        Merge({.ASSET_ID = records[0].ASSET_ID, .LookupStatus = AssetLookup::Missing}, AllFields);
         return false;
     }
     Merge(records[0], fields | UsualFields);
@@ -251,12 +251,16 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
 void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
 {
     const std::lock_guard lock(m_lock);
-    if (loaded.ASSET_ID != 0 && loaded.ASSET_ID == m_record.ASSET_ID && loaded.TS < m_record.TS)
+    const bool isMissing = loaded.ASSET_ID == 0 || loaded.LookupStatus & AssetLookup::Missing;
+    if (isMissing && loaded.ASSET_ID != m_record.ASSET_ID)
+        return; // was asked before it got the record that it has now
+    const int64_t assetID = isMissing ? 0 : loaded.ASSET_ID;
+    if (assetID != 0 && assetID == m_record.ASSET_ID && loaded.TS < m_record.TS)
         fields &= ~m_record.LoadedFields | NotColumns; // was read before our last write; others may have been, too
     else
         m_record.TS = loaded.TS;
-    m_record.ASSET_ID = loaded.ASSET_ID;
-    if (loaded.ASSET_ID != 0) // the catalog knows better than the file what people said
+    m_record.ASSET_ID = assetID;
+    if (assetID != 0) // the catalog knows better than the file what people said
         m_record.ChangedFields &= ~(m_fromFile & OwnAssetFields & fields);
     if (fields & AssetField::LMTSCNCMPL && loaded.LMTSCNCMPL != m_record.LMTSCNCMPL)
         m_pMakerNote.reset();

@@ -372,15 +372,25 @@ TEST_F(CatalogTest, WhatScansReadBeforeAChangeNeverHidesIt)
     WritePicture("a.jpg");
     Open();
     Scan();
-    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    WritePicture("new.jpg");
+    DirEntryRefCountPtr picture = Entry("new.jpg");
     const auto ask = [&] {
         std::vector<CDBAssetRec> records(1);
         records[0].ASSET_ID = picture->GetAssetID(LoadMode::Catalog);
+        records[0].FOLDER_ID = picture->GetFolderID(false);
+        records[0].NAME = picture->GetName();
         EXPECT_EQ(data->GetDatabase()->Insist(
                       CDatabaseRequestManager::LookUpAssets, records, AssetField::ForReading, CDBIDVector()),
             CatalogResult::Done);
+        records[0].LoadedFields |= AssetField::ForReading;
         return std::move(records[0]);
     };
+    const CDBAssetRec none = ask();
+    ASSERT_TRUE(picture->SetRating(4));
+    picture->MergeRecord(none);
+    EXPECT_EQ(picture->GetRating(), 4) << "it wasn't in the catalog";
+
+    picture = Entry("a.jpg");
     const CDBAssetRec one = ask(), other = ask();
     ASSERT_TRUE(picture->SetRating(4));
     picture->MergeRecord(one);

@@ -5,6 +5,8 @@
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
 
 #include <barrier>
 #include <latch>
@@ -345,6 +347,24 @@ TEST(Folders, PicturesKeepAllThatWasSaidWhileTheirFolderMoved)
         EXPECT_EQ(found[0].CAPTION, "Beach") << isOldRecordThere;
         EXPECT_EQ(found[0].TAGGED, TriState::Yes) << isOldRecordThere;
     }
+}
+
+// A scan stores hundreds at a time, and people go on meanwhile.
+TEST(Assets, WhatIsSaidWhileAScanStoresIsNewerThanWhatTheScanKnows)
+{
+    TestCatalog catalog;
+    auto& assets = catalog.connection.Core().Tables().Get<CDBAssetTable>();
+    CDBAssetRec scanned{.FILE_TP_ID = 2,
+        .FOLDER_ID = catalog.AddFolder("A"),
+        .LMTSCNCMPL = ToFileTime({2021, 7, 14, 18, 30, 5, 123}),
+        .NAME = "1.jpg",
+        .CAPTION = "Beach",
+        .ChangedFields = AssetField::LMTSCNCMPL | AssetField::CAPTION};
+    ASSERT_EQ(assets.AddRecordAlone(scanned), Success);
+    CDBAssetRec rated{.ASSET_ID = scanned.ASSET_ID, .RATING = 4, .ChangedFields = AssetField::RATING};
+    ASSERT_EQ(assets.UpdateRecord(rated, false), Success);
+    ASSERT_EQ(assets.CompleteAdded({&scanned}), Success);
+    EXPECT_LT(scanned.TS, rated.TS);
 }
 
 // Two programs find both at the same time, and each keeps another one.

@@ -307,9 +307,11 @@ CatalogResult CDBAssetTable::MarkScanned(CDBAssetRec& record)
     CATALOG_TRY(SeekID(record.ASSET_ID));
     const Unlocker unlocker(*this);
     CATALOG_TRY(LockRow());
+    const bool hasAll = SameTimeInMilliseconds(record.TS, Stamp()); // nobody has said anything since it was written
     WriteAssetFields(record, AssetField::LMTSCNCMPL);
     CATALOG_TRY(WriteRow());
-    record.TS = Stamp();
+    if (hasAll)
+        record.TS = Stamp();
     return Success;
 }
 
