@@ -218,9 +218,11 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
 {
     const METADATA_TAG tag = field.GetTag();
     bool known = false;
+    int changes = 0;
     {
         const std::lock_guard lock(m_lock);
         known = m_assignments.contains(tag) && !m_assignments[tag].mayBeOld;
+        changes = m_membershipChanges;
     }
     if (const int64_t id = GetAssetID(mode);
         id != 0 && mode != LoadMode::Loaded && (!known || mode == LoadMode::CatalogAgain)) {
@@ -240,7 +242,7 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
         if (named.SetKeywordList(&field, assignments, m_entry.GetDataManager()))
             named.GetStrings(names); // so that the names are known when a list paints them
         const std::lock_guard lock(m_lock);
-        m_assignments[tag] = {std::move(assignments)};
+        m_assignments[tag] = {std::move(assignments), m_membershipChanges != changes};
     }
     const std::lock_guard lock(m_lock);
     const auto found = m_assignments.find(tag);
@@ -266,9 +268,11 @@ void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
         m_pMakerNote.reset();
     CopyAssetFields(loaded, m_record, fields & ~m_record.ChangedFields);
     m_record.FieldValues.Merge(loaded.FieldValues);
-    if (fields & AssetField::Memberships)
+    if (fields & AssetField::Memberships) {
+        ++m_membershipChanges;
         for (auto& [tag, assigned] : m_assignments)
             assigned.mayBeOld = true;
+    }
 }
 
 void CAsset::Reset()

@@ -83,4 +83,5 @@ private:
         bool mayBeOld = false; // still better than none for whoever can't wait: a list that is being grouped
     };
     std::map<METADATA_TAG, Assigned> m_assignments; // those that were asked
+    int m_membershipChanges = 0;                    // an answer from before the last one may be old
 };
