@@ -56,27 +56,28 @@ public:
     }
 };
 
-// A button hears too late, or never, that the pointer is elsewhere, and would stay lit. When a menu's item opens a
-// dialog, the button that lay below the menu learns only at the dialog's end that it was entered. When a mode opens,
-// its bars are laid out anew under the resting pointer. And while a menu is open, no button that is left is repainted.
-class LitButtons : public QObject {
+// A control hears too late, or never, that the pointer is elsewhere, and would stay lit. When a menu's item opens a
+// dialog, the one that lay below the menu learns only at the dialog's end that it was entered, and the one where the
+// pointer then rests is never told that it was left. When a mode opens, its bars are laid out anew under the resting
+// pointer. And while a menu is open, nothing that is left is repainted.
+class LitControls : public QObject {
 public:
     using QObject::QObject;
 
     bool eventFilter(QObject* object, QEvent* event) override
     {
         if (event->type() == QEvent::Enter) {
-            auto* const button = qobject_cast<QAbstractButton*>(object);
-            if (button && !IsUnderPointer(*button))
+            LeaveLast();
+            auto* const control = qobject_cast<QWidget*>(object);
+            if (!control || !control->testAttribute(Qt::WA_Hover))
+                return false;
+            if (!IsUnderPointer(*control))
                 return true;
-            if (button)
-                m_lit = button;
-        } else if (event->type() == QEvent::Move && m_lit && m_lit->underMouse()) {
+            m_lit = control;
+        } else if (event->type() == QEvent::Move && m_lit) {
             const auto* const moved = qobject_cast<QWidget*>(object);
-            if (moved && (moved == m_lit || moved->isAncestorOf(m_lit)) && !IsUnderPointer(*m_lit)) {
-                QEvent leave(QEvent::Leave);
-                QCoreApplication::sendEvent(m_lit, &leave);
-            }
+            if (moved && (moved == m_lit || moved->isAncestorOf(m_lit)))
+                LeaveLast();
         } else if (event->type() == QEvent::Hide && m_lit && qobject_cast<QMenu*>(object)) {
             m_lit->update();
         }
@@ -84,12 +85,21 @@ public:
     }
 
 private:
-    static bool IsUnderPointer(const QWidget& button)
+    static bool IsUnderPointer(const QWidget& control)
     {
-        return button.rect().contains(button.mapFromGlobal(QCursor::pos()));
+        return control.rect().contains(control.mapFromGlobal(QCursor::pos()));
     }
 
-    QPointer<QAbstractButton> m_lit; // the last that was entered
+    void LeaveLast()
+    {
+        if (!m_lit || !m_lit->underMouse() || IsUnderPointer(*m_lit))
+            return;
+        QEvent leave(QEvent::Leave);
+        QCoreApplication::sendEvent(m_lit, &leave);
+        m_lit->update();
+    }
+
+    QPointer<QWidget> m_lit; // the last that was entered
 };
 
 // The letters that Alt reaches are marked while it is held, as in the menu bar.
@@ -209,7 +219,7 @@ void CMirellVisualStyle::polish(QWidget* widget)
 void CMirellVisualStyle::polish(QApplication* application)
 {
     QProxyStyle::polish(application);
-    application->installEventFilter(new LitButtons(this));
+    application->installEventFilter(new LitControls(this));
     application->installEventFilter(new AccessKeyMarks(this));
 }
 

@@ -62,6 +62,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.xdo("mousemove", 800, 400)
     wait_for(lambda: desktop.colour_at(*spot) == usual, "the button as it was", 5)
 
+    # Nor when a menu's dialog has closed above it.
+    program.menu("Edit", "New snapshot…")
+    program.wait_title("New snapshot")
+    program.xdo("mousemove", presets["x"], presets["y"])
+    program.keys("Escape")
+    wait_for(lambda: desktop.colour_at(*spot) != usual, "the button under the pointer")
+    program.xdo("mousemove", 800, 400)
+    wait_for(lambda: desktop.colour_at(*spot) == usual, "the button as it was", 5)
+
     program.keys("ctrl+n")
     program.wait_title("New snapshot")
     program.type("Bright")
