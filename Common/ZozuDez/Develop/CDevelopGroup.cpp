@@ -184,8 +184,10 @@ QWidget* CDevelopGroup::AddRow(const QString& caption, std::initializer_list<QWi
         line->addWidget(label);
     }
     const bool hasGap = std::ranges::count(widgets, nullptr) > 0;
+    const auto isLikeFirst
+        = [first = *widgets.begin()](const QWidget* widget) { return widget->metaObject() == first->metaObject(); };
     for (QWidget* widget : widgets)
-        widget ? line->addWidget(widget, widget == *widgets.begin() && !hasGap) : line->addStretch(1);
+        widget ? line->addWidget(widget, !hasGap && isLikeFirst(widget)) : line->addStretch(1);
     Add(row);
     return row;
 }

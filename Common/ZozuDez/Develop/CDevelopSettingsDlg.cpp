@@ -46,7 +46,7 @@ constexpr SingleValue s_general[] = {
 constexpr SingleValue s_effects[] = {
     {CrossProcess, TextId(301009, "Cross process")},
     {PhotoEffect, TextId(301010, "Photo effect")},
-    {AddColor, TextId(301011, "Colour")},
+    {AddColor, TextId(150103, "Add colour")},
     {GradientMap, TextId(301012, "Gradient map")},
     {Grain, TextId(301013, "Grain")},
 };

@@ -40,7 +40,7 @@ void CLCELightCurveCtl::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    Look::Box(painter, rect(), Look::Field());
+    Look::Box(painter, rect(), Look::Field(), {}, 3);
     const double middle = height() / 2.0, step = width() / 255.0;
     const auto fill = [&](double base, const auto& heightAt, const QColor& line, QColor inside) {
         QPolygonF outline;
@@ -68,6 +68,7 @@ void CLCELightCurveCtl::paintEvent(QPaintEvent*)
         painter.setPen(Look::Text());
         painter.drawLine(QLineF(m_marker * step, 0, m_marker * step, height()));
     }
+    Look::Box(painter, rect(), {}, Look::IsDark() ? QColor() : Look::Line(), 3);
 }
 
 void CLCELightCurveCtl::mousePressEvent(QMouseEvent* event)
