@@ -63,6 +63,12 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
     connect(qApp, &QApplication::focusChanged, this, qOverload<>(&QWidget::update));
 }
 
+// By it the pane places its content, also when the height is fixed.
+QSize CMirellTabHeaderLayout::sizeHint() const
+{
+    return {QWidget::sizeHint().width(), minimumHeight()};
+}
+
 void CMirellTabHeaderLayout::SetTabs(const QList<CMirellDockingControlBar*>& panes)
 {
     const QSignalBlocker blocker(m_tabs);

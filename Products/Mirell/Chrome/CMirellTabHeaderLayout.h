@@ -22,6 +22,7 @@ public:
     void SetTabs(const QList<CMirellDockingControlBar*>& panes); // with its own; a single one has its title
     [[nodiscard]] const QList<CMirellDockingControlBar*>& GetTabs() const { return m_panes; }
     void ShowMenu(QPoint place);
+    [[nodiscard]] QSize sizeHint() const override;
 
 Q_SIGNALS:
     void MenuAboutToShow(QMenu& menu);

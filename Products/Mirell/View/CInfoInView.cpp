@@ -1,6 +1,7 @@
 #include "Products/Mirell/View/CInfoInView.h"
 
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CInfoPalette.h"
@@ -36,7 +37,7 @@ QWidget* CInfoInView::MakeCard()
     });
     auto* const column = new QWidget;
     auto* const rows = new QVBoxLayout(column);
-    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
     rows->addWidget(m_card);
     rows->addStretch();
     return column;
