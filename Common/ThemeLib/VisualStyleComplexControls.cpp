@@ -83,7 +83,8 @@ void CMirellVisualStyle::drawComplexControl(
     switch (control) {
     case CC_ScrollBar: {
         const bool onCanvas = widget && widget->property(StyleMark::OnCanvas).toBool();
-        painter->fillRect(option->rect, onCanvas ? Look::Canvas() : ThemeColor("ScrollBar/Background"));
+        painter->fillRect(
+            option->rect, ThemeColor(onCanvas ? "FileListController/Background" : "ScrollBar/Background"));
         if (option->state & State_Enabled)
             Look::Box(*painter, QRectF(ScrollBarPart(option, SC_ScrollBarSlider)).adjusted(3, 3, -3, -3),
                 ThemeColor(option->state & State_Sunken   ? "ScrollBar/Thumb/Pressed"

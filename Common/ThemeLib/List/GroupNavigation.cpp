@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QPainter>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -48,6 +49,11 @@ QToolButton* GroupNavigation::AddButton(const QString& icon, int text)
     button->setFocusPolicy(Qt::NoFocus); // the list's own keys reach every group
     layout()->addWidget(button);
     return button;
+}
+
+void GroupNavigation::paintEvent(QPaintEvent* /*event*/)
+{
+    QPainter(this).fillRect(rect(), m_list->BackgroundColor());
 }
 
 void GroupNavigation::SetLastVisibleGroup(int last)

@@ -16,6 +16,9 @@ public:
     void SetLastVisibleGroup(int last);
     void ShowTableOfContents();
 
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
 private:
     QToolButton* AddButton(const QString& icon, int text);
 

@@ -11,7 +11,7 @@ using orv::Str;
 
 QColor GroupingListView::BackgroundColor() const
 {
-    return ThemeColor("FileListController/Background");
+    return m_isOnPane ? Look::Pane() : ThemeColor("FileListController/Background");
 }
 
 ListRowState GroupingListView::StateOf(int row) const

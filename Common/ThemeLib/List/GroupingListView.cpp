@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/List/GroupingListView.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/List/GroupNavigation.h"
 #include "Common/ThemeLib/List/ListLabelEditor.h"
 #include "Common/ThemeLib/List/ListMarquee.h"
@@ -62,8 +63,7 @@ GroupingListView::GroupingListView(QWidget* parent)
     setFrameShape(QFrame::NoFrame);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     viewport()->setMouseTracking(true);
-    verticalScrollBar()->setProperty("onList", true);
-    horizontalScrollBar()->setProperty("onList", true);
+    SetOnPane(false);
     addScrollBarWidget(m_navigation, Qt::AlignBottom);
 
     m_layout.margin = ListMetrics().inset;
@@ -201,7 +201,15 @@ void GroupingListView::SetMetrics(const ListMetrics& metrics)
     m_layout.spacing = metrics.spacing;
     m_layout.sharesWidth = metrics.sharesWidth;
     m_hasNavigation = metrics.hasNavigation;
+    SetOnPane(metrics.isOnPane);
     Relayout();
+}
+
+void GroupingListView::SetOnPane(bool isOnPane)
+{
+    m_isOnPane = isOnPane;
+    for (QScrollBar* bar : {verticalScrollBar(), horizontalScrollBar()})
+        bar->setProperty(StyleMark::OnCanvas, !isOnPane);
 }
 
 void GroupingListView::SetMode(ListMode mode, QSize cell)

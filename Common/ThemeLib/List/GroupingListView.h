@@ -32,6 +32,7 @@ struct ListMetrics {
     int spacing = 0;           // added to the width of every item
     bool sharesWidth = true;   // the columns of a grid share what a line has left
     bool hasNavigation = true; // the buttons below the scroll bar that go from group to group
+    bool isOnPane = false;     // rows of text, as light as the panes around them; pictures lie on a ground of their own
 };
 
 // How a row is to be drawn.
@@ -129,6 +130,7 @@ public:
     // While something is dragged over the list it scrolls near its edges. Nothing: the drag has left or ended.
     void SetDragPointer(std::optional<QPoint> point);
 
+    [[nodiscard]] QColor BackgroundColor() const;
     [[nodiscard]] virtual QString GetRowText(int row) const = 0; // an item's name or a group's title
     [[nodiscard]] QString Describe() const;                      // the focused row, as a screen reader says it
     // Of a row in view, in the list's coordinates; empty without one. Test programs find items by it.
@@ -172,7 +174,6 @@ protected:
     virtual bool CommitLabelEdit(int, const QString&, EditEnd) { return true; }
     [[nodiscard]] virtual bool EditsOnClick() const { return false; } // a second click on a selected item's name
 
-    [[nodiscard]] QColor BackgroundColor() const;
     [[nodiscard]] QRect ExpandButtonRect(const QRect& header) const;
     // Places all rows again, after the change if there is one, keeping the first visible one in view.
     void Relayout(const std::function<void()>& change = {});
@@ -204,6 +205,7 @@ private:
     void AnnounceContent();
     void AnnounceVisibleRows();
 
+    void SetOnPane(bool isOnPane);
     void DrawInsertionMark(QPainter& painter);
     [[nodiscard]] ListRowState StateOf(int row) const;
 
@@ -223,7 +225,7 @@ private:
     GroupNavigation* m_navigation;
 
     int m_headingHeight = 0;
-    bool m_hasNavigation = true;
+    bool m_hasNavigation = true, m_isOnPane = false;
     std::pair<int, int> m_announcedRows{-1, -1};
 
     int m_hotRow = -1;

@@ -31,7 +31,7 @@ CEventsListCtrl::CEventsListCtrl(const CalendarParts& parts, QWidget* parent)
     setAccessibleName(Str(2993, "Events"));
     setFrameShape(NoFrame);
     setAcceptDrops(true);
-    SetMetrics({.inset = Look::Step, .hasNavigation = false});
+    SetMetrics({.inset = Look::Step, .hasNavigation = false, .isOnPane = true});
     SetMode(ListMode::Rows, {100, s_rowHeight});
     const auto repaint = [this] { viewport()->update(); };
     connect(&parts.counts, &CCalendarCache::Changed, this, &CEventsListCtrl::Fill);
@@ -179,11 +179,6 @@ QString CEventsListCtrl::GetRowText(int row) const
     const auto day = GetDay(row);
     return DescribeRange(
         day ? RangeOf(CalendarUnit::Day, *day) : RangeOf(CalendarUnit::Month, m_months[size_t(place.group)].front()));
-}
-
-void CEventsListCtrl::DrawGround(QPainter& painter, const QRect& area)
-{
-    painter.fillRect(area, Look::Pane());
 }
 
 void CEventsListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state)

@@ -16,7 +16,6 @@ public:
     [[nodiscard]] QString GetRowText(int row) const override; // "5 June 2026"; a group is a month
 
 protected:
-    void DrawGround(QPainter& painter, const QRect& area) override;
     void DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state) override;
     void DrawEmpty(QPainter& painter, const QRect& rect) override;
     [[nodiscard]] QRect GetLabelRect(int row) const override;

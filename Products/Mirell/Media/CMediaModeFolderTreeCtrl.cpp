@@ -48,7 +48,7 @@ public:
         case Qt::DisplayRole:
             return folder.name;
         case Qt::DecorationRole:
-            return folder.icon == u"folder" ? FolderIcon() : ThemeIcon(folder.icon);
+            return folder.icon == u"folder" ? FolderIcon() : ThemeIcon(folder.icon, CheckedIcon::Plain);
         case Qt::ForegroundRole: // it only leads to others
             return folder.isListed ? QVariant() : QVariant(ThemeColor("FileListController/LabelText"));
         case TreeKeyRole:

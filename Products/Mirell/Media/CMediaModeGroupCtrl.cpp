@@ -23,7 +23,7 @@ CMediaModeGroupCtrl::CMediaModeGroupCtrl(QWidget* parent)
 {
     setObjectName(QStringLiteral("Timeline"));
     setAccessibleName(Str(41486, "Timeline"));
-    SetMetrics({.inset = Look::Step, .hasNavigation = false});
+    SetMetrics({.inset = Look::Step, .hasNavigation = false, .isOnPane = true});
     SetMode(ListMode::Rows, {100, s_rowHeight});
     connect(this, &GroupingListView::FocusRowChanged, this, [this](int row) {
         if (row >= 0 && std::exchange(m_shown, row) != row)

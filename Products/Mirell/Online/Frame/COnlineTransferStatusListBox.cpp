@@ -95,7 +95,7 @@ COnlineTransferStatusListBox::COnlineTransferStatusListBox(const QString& name, 
     setAccessibleName(name);
     setFrameShape(NoFrame);
     setMouseTracking(true);
-    SetMetrics({.inset = Look::Step, .hasNavigation = false});
+    SetMetrics({.inset = Look::Step, .hasNavigation = false, .isOnPane = true});
     SetMode(ListMode::Rows, {200, s_rowHeight});
     OnMsg<ThumbnailsReadyMsg>([this](auto&) {
         m_thumbnails.TakeReady();
