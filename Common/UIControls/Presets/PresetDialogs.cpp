@@ -2,6 +2,7 @@
 
 #include "Common/Presets/CDevelopPreset.h"
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -108,6 +109,7 @@ CManagePresetsDialog::CManagePresetsDialog(QWidget* owner, const QStringList& na
         m_entries.push_back({name});
     }
     m_list->setAccessibleName(Str(127015, "Manage presets"));
+    m_list->setProperty(StyleMark::Framed, true);
     m_list->setMinimumHeight(240);
     m_list->setItemDelegate(new NameDelegate(this, [this](int row, const QString& name) { Rename(row, name); }));
     Body()->addWidget(m_list);

@@ -1,6 +1,7 @@
 #include "Common/UIControls/SaveAs/CPlugInSettingsDialog.h"
 
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -52,6 +53,7 @@ CPlugInSettingsDialog::CPlugInSettingsDialog(QWidget* owner)
     , m_ignoresExtension(new QCheckBox(Str(123429, "MirellGlance knows pictures by their")))
 {
     m_list->setAccessibleName(Str(715, "Plug-ins"));
+    m_list->setProperty(StyleMark::Framed, true);
     m_list->setHeaderLabels({Str(978, "Plug-in"), Str(123426, "Opens"), Str(123427, "Saves")});
     m_list->setRootIsDecorated(false);
     m_list->setAllColumnsShowFocus(true);

@@ -4,6 +4,7 @@
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
@@ -41,6 +42,7 @@ CBatchDevelopDlg::CBatchDevelopDlg(QWidget* owner, int pictureCount)
     if (const QString last = GetLastUsedSettings(); !last.isEmpty())
         add(Str(27408, "Last used"), last);
     m_settings->setCurrentRow(0);
+    m_settings->setProperty(StyleMark::Framed, true);
     m_settings->setAccessibleName(Str(301043, "Settings"));
 
     auto* exporting = new QHBoxLayout;

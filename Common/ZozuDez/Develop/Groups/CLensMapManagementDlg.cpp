@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Develop/Groups/CLensMapManagementDlg.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -23,6 +24,7 @@ CLensMapManagementDlg::CLensMapManagementDlg(QWidget* owner, std::vector<LensPro
     , m_list(new QTreeWidget)
 {
     m_list->setAccessibleName(windowTitle());
+    m_list->setProperty(StyleMark::Framed, true);
     m_list->setRootIsDecorated(false);
     m_list->setUniformRowHeights(true);
     m_list->setMinimumHeight(240);
