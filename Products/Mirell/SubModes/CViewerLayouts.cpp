@@ -95,6 +95,9 @@ void CViewerLayouts::Reset()
     const orv::RegKey key = GetLayoutKey(ViewerLayout(m_layout.toInt()));
     key.DeleteValue(s_layout);
     key.DeleteValue(s_parts);
+    for (const auto& [pane, place] : m_panes)
+        if (IsIn(place.layouts) && place.setting)
+            m_frame.GetOptions()->Get<orv::CViewerOptions>()->SwitchOf(*place.setting) = place.isShown;
     Load();
 }
 

@@ -284,6 +284,23 @@ TEST(SubModes, EachHasItsOwnCommandsKeysAndLayout)
     EXPECT_EQ(next.viewer->dockWidgetArea(next.viewer->Pane(LayersPane)), Qt::LeftDockWidgetArea);
 }
 
+TEST(SubModes, AResetTakesAlsoThosePanesAwayThatTheOptionsRemember)
+{
+    Editing it;
+    const auto toView = [&] {
+        it.Run(Cmd::ViewMode);
+        it.Answer(true);
+    };
+    toView();
+    const QWidget& navigator = *it.viewer->Pane(Cmd::NavigatorPane);
+    it.Run(Cmd::NavigatorPane);
+    it.Run(Cmd::EditMode);
+    toView();
+    EXPECT_TRUE(navigator.isVisible());
+    it.Run(Cmd::ResetViewerLayout);
+    EXPECT_FALSE(navigator.isVisible());
+}
+
 TEST(SubModes, OnlyViewFillsTheWholeScreenAndItDoesSoAgain)
 {
     Editing it;
