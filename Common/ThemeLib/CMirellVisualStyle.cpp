@@ -363,6 +363,8 @@ QRect CMirellVisualStyle::subElementRect(SubElement element, const QStyleOption*
 {
     if (element == SE_ItemViewItemFocusRect)
         return option->rect; // the ring goes around the whole item, not around its text
+    if (element == SE_TabBarTabText)
+        return option->rect.adjusted(Look::Step, 0, -Look::Step, 0); // narrow tabs shorten their texts only beyond it
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     // Text beside an icon in a row: 7 pixels apart, like everywhere else.
     if (element == SE_ItemViewItemText)
