@@ -17,6 +17,7 @@
 #include "Products/Mirell/Shell/IManageHost.h"
 
 #include <QCheckBox>
+#include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
 
@@ -25,7 +26,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QSize s_size(560, 420);
+constexpr QSize s_size(572, 420); // the buttons of the last page fit
 
 } // namespace
 
@@ -65,20 +66,23 @@ CMirellPropertyPage* CWelcomeWizard::MakeModesPage()
     constexpr int iconSize = 20;
     auto* const page = new CMirellPropertyPage(Str(223005, "Modes"));
     page->Body()->addWidget(Note(Str(223006, "The buttons at the top right switch between these.")));
+    auto* const rows = new QGridLayout;
+    rows->setHorizontalSpacing(Look::PaneMargin);
+    rows->setVerticalSpacing(Look::RowGap);
+    rows->setColumnStretch(2, 1);
     CommandActions& actions = m_browser.GetFrameWnd()->Actions();
     for (const AppMode mode : GetModes()) {
         const int command = ModeCommand(mode);
         if (!actions.Get(command)->isVisible())
             continue; // the program doesn't have it
-        auto* const row = new QHBoxLayout;
-        row->setSpacing(Look::PaneMargin);
+        const int row = rows->rowCount();
         auto* const hint = new QLabel(CommandHint(command));
         hint->setWordWrap(true);
-        row->addWidget(IconPicture(QString::fromLatin1(FindCommand(command)->icon), iconSize));
-        row->addWidget(Heading(CommandName(command)));
-        row->addWidget(hint, 1);
-        page->Body()->addLayout(row);
+        rows->addWidget(IconPicture(QString::fromLatin1(FindCommand(command)->icon), iconSize), row, 0);
+        rows->addWidget(Heading(CommandName(command)), row, 1);
+        rows->addWidget(hint, row, 2);
     }
+    page->Body()->addLayout(rows);
     page->Body()->addStretch();
     return page;
 }
