@@ -27,7 +27,7 @@ constexpr RowButton s_buttons[] = {
     {TransferAction::Cancel, "x-lg", orv::TextId(277, "Cancel")},
     {TransferAction::Pause, "pause", orv::TextId(275, "Pause")},
     {TransferAction::Resume, "play", orv::TextId(276, "Resume")},
-    {TransferAction::Retry, "arrow-clockwise", orv::TextId(278, "Retry")},
+    {TransferAction::Retry, "arrow-clockwise", orv::TextId(278, "Try again")},
 };
 
 bool IsUnderWay(OnlineTransferState state)

@@ -27,7 +27,7 @@ struct ActionTexts {
 constexpr ActionTexts s_texts[] = {
     {TransferAction::Pause, orv::TextId(275, "Pause"), orv::TextId(245, "Pause")},
     {TransferAction::Resume, orv::TextId(276, "Resume"), orv::TextId(246, "Resume")},
-    {TransferAction::Retry, orv::TextId(278, "Retry"), orv::TextId(248, "Retry")},
+    {TransferAction::Retry, orv::TextId(278, "Try again"), orv::TextId(248, "Try again")},
     {TransferAction::Cancel, orv::TextId(277, "Cancel"), orv::TextId(247, "Cancel")},
 };
 
