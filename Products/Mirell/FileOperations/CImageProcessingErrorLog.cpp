@@ -29,13 +29,20 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     list->setHeaderLabels({Str(120010, "File"), Str(120011, "Problem"), Str(120012, "Result")});
     for (const auto& [name, problem, outcome] : m_entries)
         new QTreeWidgetItem(list, {name, problem, outcome});
+    QHeaderView* const header = list->header();
+    header->setStretchLastSection(false); // for its own width
     for (const int column : {0, 1, 2})
         list->resizeColumnToContents(column);
     constexpr int LongName = 200;
-    list->header()->resizeSection(0, std::min(LongName, list->columnWidth(0)));
+    const int wholeName = header->sectionSize(0);
+    header->resizeSection(0, std::min(LongName, wholeName));
     dialog->Body()->addWidget(list);
     const int around = 2 * (Look::DialogMargin + list->frameWidth()) + list->verticalScrollBar()->sizeHint().width();
-    dialog->resize(std::max(dialog->width(), list->header()->length() + around), 0); // what happened is seen whole
+    const int least = header->length() + around; // what happened is seen whole
+    dialog->resize(std::max(dialog->width(), least), 0);
+    if (const int room = dialog->width() - least; room > 0)
+        header->resizeSection(0, std::min(wholeName, header->sectionSize(0) + room));
+    header->setStretchLastSection(true);
 
     QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);
     QObject::connect(close, &QPushButton::clicked, dialog, &QDialog::accept);
