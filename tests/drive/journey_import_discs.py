@@ -135,7 +135,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("Old Rome")
     program.click_row("Old Rome")
     program.keys("Delete")
-    program.find("Remove the selected discs from the catalog?")
+    program.find("Remove “Old Rome” from the catalog?")
     shot("discs-remove")
     program.click("Remove")
     wait_for(lambda: not program.rows("Old Rome"), "the disc to go")

@@ -224,8 +224,10 @@ void CFileOperation::Delete(
 void CFileOperation::RemoveDiscs(
     const FileOperationOwner& owner, const CDirRefTable& discs, std::function<void()> ended)
 {
-    if (MirellMessageBox(owner.widget, Str(18091, "Remove the selected discs from the catalog?"),
-            MessageButtons::OkCancel, MessageIcon::Warning,
+    const QString question = discs.GetCount() == 1
+        ? Str(215035, "Remove “%1” from the catalog?").arg(discs[0]->GetDisplayName())
+        : Str(18091, "Remove the selected discs from the catalog?");
+    if (MirellMessageBox(owner.widget, question, MessageButtons::OkCancel, MessageIcon::Warning,
             {.action = Str(227734, "Remove"),
                 .title = Str(18051, "Remove disc"),
                 .defaultAnswer = MessageAnswer::Cancel})
