@@ -124,8 +124,9 @@ void CSyncMainSettings::Reload()
             }
             rows.insert(rows.begin(), std::move(row)); // the newest first
         }
-        const QString whyNone = records ? Str(271158, "There are none any more.")
-                                        : Str(169100, "The catalog can't be read at the moment.");
+        const QString whyNone = !records ? Str(169100, "The catalog can't be read at the moment.")
+            : kind == SyncKind::Folder   ? Str(271205, "There are none any more. “Tools › Synchronise folders")
+                                         : Str(271158, "There are none any more.");
         port.Post([this, rows = std::move(rows), whyNone]() mutable { Show(std::move(rows), whyNone); });
     });
 }
