@@ -108,8 +108,9 @@ QString Summarise(const SyncReport& report)
     if (!report.failure.isEmpty())
         return report.failure;
     QStringList lines{report.wasStopped ? Str(271052, "The synchronisation was stopped before its end.")
-            : report.problems.empty()   ? Str(271053, "The folders are in step.")
-                                        : Str(271054, "Some files couldn't be brought over.")};
+            : !report.problems.empty()  ? Str(271054, "Some files couldn't be brought over.")
+            : !report.left.isEmpty()    ? Str(271206, "Some copies still differ.")
+                                        : Str(271053, "The folders are in step.")};
     lines << Str(271055, "Files copied: %1").arg(orv::FormatNumberForLocale(report.copied));
     if (!report.left.isEmpty())
         lines << Str(271056, "Copies that differ and stayed as they were: %1")
