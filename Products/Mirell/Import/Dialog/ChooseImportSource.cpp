@@ -31,14 +31,14 @@ std::optional<ImportSource> ChooseImportSource(QWidget* owner, ImportSource::Kin
     if (sources.empty()) {
         MirellMessageBox(owner,
             kind == ImportSource::Kind::Disc ? Str(263114, "No disc with pictures was found.")
-                                             : Str(263113, "No card with pictures was found."),
+                                             : Str(263113, "No card or camera with pictures was found."),
             MessageButtons::Ok, MessageIcon::Information);
         return {};
     }
     if (sources.size() == 1)
         return sources.front();
 
-    CMirellDialog dialog(owner, Str(263115, "Choose a card"), 420);
+    CMirellDialog dialog(owner, Str(263115, "Choose what to import from"), 420);
     auto* list = new QListWidget;
     for (const ImportSource& source : sources)
         list->addItem(source.kind == ImportSource::Kind::Device
