@@ -68,6 +68,7 @@ void GroupNavigation::ShowTableOfContents()
     auto* popup = new QFrame(this, Qt::Popup);
     popup->setAttribute(Qt::WA_DeleteOnClose);
     popup->setFrameShape(QFrame::Box);
+    popup->setForegroundRole(QPalette::Mid); // one line around it
     popup->setAccessibleName(Str(17460, "Go to group"));
 
     auto* groups = new CTOCWnd(m_list, popup);
