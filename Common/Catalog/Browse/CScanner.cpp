@@ -177,7 +177,16 @@ bool CScanner::Scan(const CDirRefTable& batch)
         return true;
 
     std::vector<std::optional<ScannedPicture>> read(static_cast<size_t>(changed.GetCount()));
-    if (!ForEach(changed.GetCount(), m_quit, [&](int i) { read[static_cast<size_t>(i)] = Read(changed[i]); }))
+    const auto readOne = [&](int i) {
+        std::optional<ScannedPicture>& picture = read[static_cast<size_t>(i)];
+        picture = Read(changed[i]);
+        if (picture && changed[i]->GetAssetID(LoadMode::Loaded) == 0
+            && FollowEdited(changed[i], picture->import.record, m_quit)) {
+            FindChanged(CDirRefTable({changed[i]}), false); // the entry knows what was said now
+            picture = Read(changed[i]);
+        }
+    };
+    if (!ForEach(changed.GetCount(), m_quit, readOne))
         return false;
     std::vector<ScannedPicture> pictures;
     for (std::optional<ScannedPicture>& picture : read)
@@ -454,37 +463,31 @@ void CScanner::FindOrphans()
     }
 
     CDirRefTable suspects = m_gone, renamed; // these may also be those of a folder that nobody has looked at yet
-    CDirRefTable lostBefore;                 // with their folders: the one above these may have been looked at first
-    CDirRefTable *found = nullptr, *foundOrphans = nullptr;
+    CDirRefTable* found = &suspects;
     CRecordEntries entries(m_dataManager);
     const auto take = [&](const CollectionClass<CDBAssetRec>& records) {
         for (const CDBAssetRec& record : records)
-            if (CDirRefTable* const table = record.ISORPHAN == TriState::Yes ? foundOrphans : found;
-                table && !seen.contains(record.ASSET_ID))
-                table->Add(entries.GetEntry(record));
+            if (record.ISORPHAN != TriState::Yes && !seen.contains(record.ASSET_ID))
+                found->Add(entries.GetEntry(record));
         return !m_quit.stop_requested();
     };
     for (CDBSearchCriteria* const criteria : {&listed, &vanished, &beside}) {
         found = criteria == &beside ? &renamed : &suspects;
-        foundOrphans = criteria == &listed || m_new.IsEmpty() ? nullptr : &lostBefore;
         criteria->masks = QStringLiteral("");
         criteria->flags |= SearchFlag::SkipFolders;
         if (!criteria->folderIDs.IsEmpty() && !database.Do(Request::StreamAssetList, *criteria, take))
             return; // the next scan finds them
     }
-    if (const CDirRefTable orphans = MarkLost(suspects, renamed, lostBefore); !orphans.IsEmpty() && !m_gone.IsEmpty())
+    if (const CDirRefTable orphans = MarkLost(suspects, renamed); !orphans.IsEmpty() && !m_gone.IsEmpty())
         m_job->Listener().Post(EntriesScannedMsg{m_job, m_gone});
 }
 
-CDirRefTable CScanner::MarkLost(
-    const CDirRefTable& entries, const CDirRefTable& renamed, const CDirRefTable& lostBefore)
+CDirRefTable CScanner::MarkLost(const CDirRefTable& entries, const CDirRefTable& renamed)
 {
     const CDirRefTable orphans = MarkOrphans(entries, m_quit);
     CDirRefTable lost = orphans;
     lost.AppendTable(renamed);
-    CDirRefTable followed = FollowRewritten(lost, m_new, Signs::All, m_quit);
-    followed.AppendTable(FollowRewritten(lostBefore, m_new, Signs::InCatalog, m_quit));
-    if (!followed.IsEmpty() && Scan(followed))
+    if (const CDirRefTable followed = FollowRewritten(lost, m_new, m_quit); !followed.IsEmpty() && Scan(followed))
         m_pWriter->WaitUntilStored(m_quit);
     return orphans;
 }

@@ -34,8 +34,7 @@ private:
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
-    CDirRefTable MarkLost(
-        const CDirRefTable& entries, const CDirRefTable& renamed = {}, const CDirRefTable& lostBefore = {});
+    CDirRefTable MarkLost(const CDirRefTable& entries, const CDirRefTable& renamed = {});
     void FindLostOriginals();
     void ImproveThumbnails();
 

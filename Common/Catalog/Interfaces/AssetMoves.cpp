@@ -24,7 +24,8 @@ bool IsRoundedSameTime(FileTime one, FileTime other)
 
 // A move keeps the name, a new name keeps the time of birth, and both keep the contents. For a record that waits under
 // another name these have to agree: files that were copied together may be born in one millisecond. Some tools that
-// give a picture a new name also set its time of change: then its size has to do.
+// give a picture a new name also set its time of change: then its size has to do. When it was edited as well, the
+// moment in which it was taken tells.
 bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
 {
     const bool sameContents
@@ -32,6 +33,9 @@ bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
     const bool sameBirth = SameTimeInMilliseconds(file.FTCREATED, asset.FTCREATED)
         && (sameContents || !IsFileTimeEmpty(file.FTCREATED)); // some disks don't tell it
     if (sameBirth && file.SIZE > 0 && file.SIZE == asset.SIZE)
+        return true;
+    if (!IsFileTimeEmpty(file.EXIFDATE) && SameTimeInMilliseconds(file.EXIFDATE, asset.EXIFDATE)
+        && (sameName || (sameBirth && !IsFileTimeEmpty(file.FTCREATED))))
         return true;
     return sameContents + sameBirth + sameName >= 2 && (sameContents || file.NAME == asset.NAME);
 }
@@ -63,14 +67,14 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
         const QString name = GetFileName(files[i]);
         int rows = 0;
         const auto look = [&] {
-            assets.ReadAssetFields(asset, s_facts | NAME);
+            assets.ReadAssetFields(asset, s_facts | NAME | EXIFDATE);
             const bool sameName = name == GetFileName(asset);
             if (sameName && IsRoundedSameTime(files[i].FTMODIFIED, asset.FTMODIFIED))
                 asset.FTMODIFIED = files[i].FTMODIFIED;
             const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
             if (IsLike(files[i], asset, sameName) && std::ranges::none_of(alike[i], isIt)) {
-                constexpr Mask fields
-                    = s_facts | NAME | FolderPath | EXIFDATE | ORVDBUPOFF | TAGGED | FACEEBDPD | IMGEDITED | DEVELOPED;
+                constexpr Mask fields = s_facts | NAME | FolderPath | EXIFDATE | WIDTH | HEIGHT | ORVDBUPOFF | TAGGED
+                    | FACEEBDPD | IMGEDITED | DEVELOPED;
                 CDBAssetRec& found = alike[i].emplace_back();
                 assets.ReadAssetFields(found, fields);
                 found.FTMODIFIED = asset.FTMODIFIED;

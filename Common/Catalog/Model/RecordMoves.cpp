@@ -580,7 +580,9 @@ bool WaitsForNothing(const IDirEntry& entry, const CDBAssetRec& record)
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
-    if (!HoldsWork(lost) || !dataManager.GetDatabase()->Do(Request::FindAssetsLike, std::vector{lost}, alike))
+    CDBAssetRec facts = lost;
+    facts.EXIFDATE = orv::FileTime::None; // not its edited versions
+    if (!HoldsWork(lost) || !dataManager.GetDatabase()->Do(Request::FindAssetsLike, std::vector{facts}, alike))
         return false;
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);

@@ -81,9 +81,10 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});
 
-// Of new files: those that others have made of the lost ones, and which have the records of these now, or copies. They
-// need another scan, since dates may have been corrected. To look at all new files takes long: those that earlier scans
-// have missed are only sought by what the catalog knows.
-enum class Signs { All, InCatalog };
-CDirRefTable FollowRewritten(
-    const CDirRefTable& lost, const CDirRefTable& added, Signs signs, const std::stop_token& quit);
+// Others have edited a lost picture before it or its folder got another name, and this new file, of which a scan has
+// read `now`, is what came of it: it has the record of that one then, or a copy. False: nothing tells that.
+bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit = {});
+
+// Of new files: those that others have made of the lost ones, under another name, and which have the records of these
+// now. They need another scan, since dates may have been corrected.
+CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit);

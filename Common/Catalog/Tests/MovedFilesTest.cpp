@@ -909,26 +909,33 @@ TEST_F(MovedFilesTest, APictureThatOthersEditBeforeItOrItsFolderGetsAnotherNameK
     EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("archive/3.jpg"));
 }
 
-TEST_F(MovedFilesTest, AnEditedPictureKeepsWhatWasSaidAlsoWhenItsOldFolderIsMissedBeforeTheNewOneIsSeen)
+TEST_F(MovedFilesTest, AnEditedPictureKeepsWhatWasSaidWhicheverOfItsFoldersIsSeenFirst)
 {
     const QString unset = u"2000:01:01 00:00:00"_s; // as in cameras without a clock
-    for (const auto& [folder, scanned] : {std::pair("alps", "alps"), {"lake", ""}}) {
-        const std::string before = std::string("old ") + folder;
-        const std::string edited = std::string("/") + folder + " 1.jpg", other = std::string("/") + folder + " 2.jpg";
-        fs::create_directory(Pictures(before));
+    const struct {
+        const char *before, *now;
+        std::vector<std::string> scanned; // once others were there
+    } moves[]{{"old alps", "alps", {"alps"}}, {"old lake", "lake", {""}}, {"below/sea", "2024/sea", {"2024", "below"}},
+        {"below/bay", "2024/bay", {"below", "2024"}}};
+    for (const auto& [before, now, scanned] : moves) {
+        const std::string stem = fs::path(now).filename();
+        const std::string edited = "/" + stem + " 1.jpg", other = "/" + stem + " 2.jpg";
+        fs::create_directories(Pictures(before));
         TakePicture(before + edited, u"2024:07:01 10:00:00"_s);
         TakePicture(before + other, unset);
         Scan();
         for (const std::string& name : {edited, other})
             ASSERT_TRUE(Entry(before + name)->SetRating(3));
         fs::remove_all(Pictures(before));
-        Scan();
-        fs::create_directory(Pictures(folder));
-        TakePicture(folder + edited, u"2024:07:01 10:00:00"_s, {0, 0, 40, 40});
-        TakePicture(folder + other, unset, s_middle);
-        Scan(scanned);
-        EXPECT_EQ(Entry(folder + edited)->GetRating(LoadMode::CatalogAgain), 3);
-        EXPECT_EQ(Entry(folder + other)->GetRating(LoadMode::CatalogAgain), 0);
+        if (scanned.size() == 1)
+            Scan();
+        fs::create_directories(Pictures(now));
+        TakePicture(now + edited, u"2024:07:01 10:00:00"_s, {0, 0, 40, 40});
+        TakePicture(now + other, unset, s_middle);
+        for (const std::string& folder : scanned)
+            Scan(folder);
+        EXPECT_EQ(Entry(now + edited)->GetRating(LoadMode::CatalogAgain), 3) << now;
+        EXPECT_EQ(Entry(now + other)->GetRating(LoadMode::CatalogAgain), 0) << now;
     }
 }
 
