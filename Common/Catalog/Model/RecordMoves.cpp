@@ -69,6 +69,34 @@ void ForgetRename(const QString& from)
     s_renamed.erase(from);
 }
 
+using Version = std::tuple<int64_t, uint64_t, uint64_t>; // of a file
+
+Version GetVersion(const CDBAssetRec& facts)
+{
+    return {facts.SIZE, Milliseconds(facts.FTMODIFIED), Milliseconds(facts.FTCREATED)};
+}
+
+// Pictures that others have copied before they moved them: whoever meets the copy first gives it the record, and the
+// picture itself may be anywhere.
+std::mutex s_copiedLock;
+std::map<Version, int64_t> s_copied;
+
+void NoteCopied(const CDBAssetRec& before, int64_t assetID)
+{
+    constexpr size_t Most = 10000;
+    const std::lock_guard lock(s_copiedLock);
+    if (s_copied.size() >= Most)
+        s_copied.clear();
+    s_copied[GetVersion(before)] = assetID;
+}
+
+int64_t FindCopied(const CDBAssetRec& facts)
+{
+    const std::lock_guard lock(s_copiedLock);
+    const auto copied = s_copied.find(GetVersion(facts));
+    return copied == s_copied.end() ? 0 : copied->second;
+}
+
 bool IsPictureName(const QString& name)
 {
     return GetFormatFlags(name) != 0;
@@ -471,6 +499,19 @@ Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
     return TrashNotes::Restore(file);
 }
 
+// Both have now what was said, and what belongs to it.
+bool CopyAllTo(const DirEntryRefCountPtr& file, int64_t assetID, const QString& from)
+{
+    if (!CopyRecordTo(file, assetID))
+        return false;
+    for (const RelatedPath& related : FindRelatedPaths(from))
+        if (const QString target = GetRelatedNewPath(related, from, file->GetPath()); !related.isShared
+            && !target.isEmpty() && !orv::FileExists(target)
+            && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
+            qWarning("a picture didn't get %s", qUtf8Printable(related.path));
+    return true;
+}
+
 // An editor had put the old file aside, and we had followed it before the new one came.
 bool TakeFromRenamed(const DirEntryRefCountPtr& file)
 {
@@ -504,17 +545,24 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
             return false;
         kept->ForgetRecord();
         FollowPicture(from, to);
-    } else { // both have now what was said
-        if (!CopyRecordTo(file, assetID))
-            return false;
-        for (const RelatedPath& related : FindRelatedPaths(from))
-            if (const QString target = GetRelatedNewPath(related, from, to); !related.isShared && !target.isEmpty()
-                && !orv::FileExists(target)
-                && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
-                qWarning("a new version of a picture didn't get %s", qUtf8Printable(related.path));
+    } else if (!CopyAllTo(file, assetID, from)) {
+        return false;
     }
     ForgetRename(to);
     return true;
+}
+
+// Its record has gone to a copy of it.
+bool TakeFromCopy(const DirEntryRefCountPtr& file)
+{
+    const int64_t assetID = file->GetAssetID(LoadMode::Loaded) == 0 ? FindCopied(GetFacts(*file)) : 0;
+    CDBAssetRec record;
+    if (assetID == 0
+        || !file->GetDataManager()->GetDatabase()->Do(
+            Request::GetAssetInfo, assetID, AssetField::NAME | AssetField::FolderPath, CDBIDVector(), record))
+        return false;
+    const DirEntryRefCountPtr copy = GetEntry(*file->GetDataManager(), record);
+    return copy && CopyAllTo(file, assetID, copy->GetPath());
 }
 
 // Of files that were copied together, several may be born in one millisecond: those that stayed are still themselves.
@@ -543,19 +591,13 @@ bool SetApart(const DirEntryRefCountPtr& file, int64_t fromID)
 // Files that were altered and are still the pictures that their records mean: each further word about them would look
 // through their folder again until the scan comes.
 std::mutex s_recognisedLock;
-std::map<int64_t, std::tuple<int64_t, uint64_t, uint64_t>> s_recognised; // by their records
-
-std::tuple<int64_t, uint64_t, uint64_t> GetVersion(const IDirEntry& file)
-{
-    const CDBAssetRec facts = GetFacts(file);
-    return {facts.SIZE, Milliseconds(facts.FTMODIFIED), Milliseconds(facts.FTCREATED)};
-}
+std::map<int64_t, Version> s_recognised; // by their records
 
 bool IsRecognised(const IDirEntry& file)
 {
     const std::lock_guard lock(s_recognisedLock);
     const auto known = s_recognised.find(file.GetAssetID(LoadMode::Loaded));
-    return known != s_recognised.end() && known->second == GetVersion(file);
+    return known != s_recognised.end() && known->second == GetVersion(GetFacts(file));
 }
 
 void NoteRecognised(const IDirEntry& file)
@@ -564,7 +606,7 @@ void NoteRecognised(const IDirEntry& file)
     const std::lock_guard lock(s_recognisedLock);
     if (s_recognised.size() >= Most)
         s_recognised.clear();
-    s_recognised[file.GetAssetID(LoadMode::Loaded)] = GetVersion(file);
+    s_recognised[file.GetAssetID(LoadMode::Loaded)] = GetVersion(GetFacts(file));
 }
 
 // Another picture got its name, its file didn't turn up, and nobody had said anything: others delete the last of a row
@@ -696,10 +738,15 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
         if (int64_t other = 0; result == AlreadyExists
             && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID)
             static_cast<void>(database.Insist(Request::ReplaceAsset, assetID, other)); // the next attempt tells
+        using namespace AssetField;
         CDBAssetRec record;
-        result = database.Insist(Request::GetAssetInfo, assetID, AssetField::FOLDER_ID, CDBIDVector(), record);
+        result = database.Insist(
+            Request::GetAssetInfo, assetID, FOLDER_ID | SIZE | FTMODIFIED | FTCREATED, CDBIDVector(), record);
         if (result == Done)
             result = Move(record, entry);
+        if (result == Done && !IsFileTimeEmpty(record.FTCREATED)
+            && !SameTimeInMilliseconds(record.FTCREATED, GetFacts(entry).FTCREATED))
+            NoteCopied(record, assetID);
     }
     return result == Done;
 }
@@ -762,7 +809,8 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         Restored restored = RestoreFromTrash(file);
         if (restored == Restored::Nothing && hasOthers)
             restored = AdoptRecord(file);
-        if (restored == Restored::Done || (restored == Restored::Nothing && TakeFromRenamed(file)))
+        if (restored == Restored::Done
+            || (restored == Restored::Nothing && (TakeFromRenamed(file) || TakeFromCopy(file))))
             adopted.Add(file);
         else if (restored == Restored::Refused && pRefused)
             pRefused->Add(file);

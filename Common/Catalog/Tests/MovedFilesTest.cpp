@@ -133,6 +133,18 @@ TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersCopyAndThenMoveKeepsWhatWasSaidAlsoWhenItsCopyIsSeenFirst)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a picture from its copy here";
+    Copy("a.jpg", "below/a.jpg");
+    fs::create_directory(Pictures("alps"));
+    fs::rename(Pictures("a.jpg"), Pictures("alps/a.jpg"));
+    Scan("below");
+    Scan("alps");
+    EXPECT_THAT(FindOurs(), UnorderedElementsAre("alps/a.jpg", "below/a.jpg"));
+}
+
 TEST_F(MovedFilesTest, APictureThatWeHaveCopiedKeepsWhatWasSaidWhenOthersMoveIt)
 {
     CFileOpRequest copy(FileOpKind::Copy);
