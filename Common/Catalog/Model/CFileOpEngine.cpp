@@ -292,8 +292,9 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
     orv::Result<> trashed;
     Step step = Step::Done;
     if (!m_forEver)
-        step = Try([&, notes = TrashNotes(entry)] {
-            trashed = notes.Keep(); // first: the record goes with the file
+        step = Try([&] {
+            const TrashNotes notes(entry); // the catalog may answer now
+            trashed = notes.Keep();        // first: the record goes with the file
             if (trashed)
                 trashed = orv::MoveToTrash(path);
             if (!trashed)

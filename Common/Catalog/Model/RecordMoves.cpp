@@ -9,6 +9,7 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/TrashNotes.h"
@@ -857,12 +858,17 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
     CollectionClass<CDBAssetRec> records;
     if (const auto folder = entry->GetFolder())
         folder->ForgetRecord(); // another program may have taken it out of the catalog, and in again
-    if (const int64_t folderID = entry->IsFolder() ? entry->GetCatalogFolderID(false) : 0) {
+    const CCatalogAnswers answers;
+    const int64_t folderID = entry->IsFolder() ? entry->GetCatalogFolderID(false) : 0;
+    const int64_t assetID = folderID == 0 && answers.AreComplete() ? entry->GetAssetID(LoadMode::Catalog) : 0;
+    if (!answers.AreComplete()) // it may know the entry all the same
+        return refused;
+    if (folderID != 0) {
         CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID}, .resultFields = fields};
         below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
         if (database->Insist(Request::GetAssetList, below, records) != Done)
             return refused;
-    } else if (const int64_t assetID = entry->GetAssetID(LoadMode::Catalog)) {
+    } else if (assetID != 0) {
         CDBAssetRec own;
         if (const CatalogResult read = database->Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), own);
             read != Done)

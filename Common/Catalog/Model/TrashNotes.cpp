@@ -7,6 +7,7 @@
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
@@ -282,6 +283,7 @@ TrashNotes::TrashNotes(const DirEntryRefCountPtr& entry)
 {
     if (!m_dataManager.GetDatabase() || entry->IsLink())
         return;
+    const CCatalogAnswers answers;
     if (!entry->IsFolder()) {
         Add(entry);
     } else if (const int64_t folderID = entry->GetCatalogFolderID(false)) {
@@ -295,15 +297,20 @@ TrashNotes::TrashNotes(const DirEntryRefCountPtr& entry)
         for (const CDBAssetRec& record : records)
             if (const DirEntryRefCountPtr file = entries.GetEntry(record))
                 Add(file);
+    } else {
+        m_isComplete = answers.AreComplete();
     }
 }
 
 void TrashNotes::Add(const DirEntryRefCountPtr& file)
 {
+    const CCatalogAnswers answers;
     const int64_t assetID = file->GetAssetID(LoadMode::Catalog);
     CDBAssetRec record;
-    if (assetID == 0)
+    if (assetID == 0) {
+        m_isComplete = m_isComplete && answers.AreComplete();
         return;
+    }
     const CDatabaseAccess& database = *m_dataManager.GetDatabase();
     const CatalogResult read
         = database.Insist(Request::GetAssetInfo, assetID, s_notedFields | AssetField::EXIFDATE, CDBIDVector(), record);

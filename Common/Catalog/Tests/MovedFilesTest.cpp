@@ -11,6 +11,7 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Catalog/Records/WaitingName.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
@@ -322,6 +323,25 @@ TEST_F(MovedFilesTest, AFolderThatAnotherProgramTookOutOfTheCatalogCanStillBeDel
     ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::DeleteFolder, folder->GetCatalogFolderID(true), true));
     Delete("below");
     EXPECT_FALSE(fs::exists(Pictures("below")));
+}
+
+TEST_F(MovedFilesTest, NothingIsDeletedWhileTheCatalogDoesntTellWhatWasSaid)
+{
+    Close(); // no entry remembers its record
+    Open();
+    CConnectionManager::Get().Retire(data->GetCatalogPath()); // from now on it gives no answer
+    for (const auto& [name, isForEver] : {std::pair("below", true), {"below", false}, {"a.jpg", false}}) {
+        CFileOpRequest request(FileOpKind::Delete);
+        request.AddEntry(Entry(name));
+        request.deleteForEver = isForEver;
+        bool isAsked = false;
+        request.decide = [&](const FileOpContext& context) {
+            isAsked = isAsked || context.state == FileOpContext::State::Failed;
+            return isAsked ? FileOpAnswer::Skip : FileOpAnswer::Continue;
+        };
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+        EXPECT_TRUE(isAsked && fs::exists(Pictures(name))) << name << isForEver;
+    }
 }
 
 // It is still listed, for its stars, and can't be opened there.
