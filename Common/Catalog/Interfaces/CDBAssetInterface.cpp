@@ -496,6 +496,10 @@ CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, c
         copy.LMTFACESCN = FileTime::None;
         copy.FACEEBDPD = TriState::Unset;
     }
+    // Last: by a record without them whoever comes later sees that it isn't whole.
+    CDBAssetRec facts{.SIZE = std::exchange(copy.SIZE, 0),
+        .FTMODIFIED = std::exchange(copy.FTMODIFIED, FileTime::None),
+        .ChangedFields = AssetField::SIZE | AssetField::FTMODIFIED};
     CATALOG_TRY(AddAsset(copy));
 
     CATALOG_TRY(CopyAllLinks(sourceID, copy.ASSET_ID));
@@ -510,5 +514,10 @@ CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, c
         thumbnail.ASSET_ID = copy.ASSET_ID;
         CATALOG_TRY(table->AddRecord(thumbnail));
     }
+    facts.ASSET_ID = copy.ASSET_ID;
+    CATALOG_TRY(Tables().Get<CDBAssetTable>().UpdateRecord(facts, false));
+    copy.SIZE = facts.SIZE;
+    copy.FTMODIFIED = facts.FTMODIFIED;
+    copy.TS = facts.TS;
     return Success;
 }

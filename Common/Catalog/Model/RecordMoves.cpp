@@ -290,7 +290,7 @@ bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID)
 
 // A larger disk may have taken the place of one that isn't connected any more. That one may come back, so both keep
 // what was said about the picture.
-bool CopyFromAbsentDisk(
+Restored CopyFromAbsentDisk(
     const DirEntryRefCountPtr& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
 {
     for (const CDBAssetRec& record : alike)
@@ -298,8 +298,8 @@ bool CopyFromAbsentDisk(
             && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)) // no search finds drawn faces again
             if (const DirEntryRefCountPtr old = GetEntry(*file->GetDataManager(), record);
                 old && old->IsOnUnmountedVolume())
-                return CopyRecordTo(file, record.ASSET_ID);
-    return false;
+                return CopyRecordTo(file, record.ASSET_ID) ? Restored::Done : Restored::Refused;
+    return Restored::Nothing;
 }
 
 // The sidecar that lies beside it may be that of the picture that had the name, and its own one may have stayed at
@@ -387,23 +387,35 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
     });
 }
 
-// Refused: one of them is its own, and the catalog doesn't let go of the old place.
-Restored AdoptRecord(const DirEntryRefCountPtr& file)
+// The catalog was refused or left before all of it was there.
+bool HasHalfRecord(const IDirEntry& file)
+{
+    CDBAssetRec record;
+    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded),
+               AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
+        && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
+}
+
+// Refused: one of them is its own or that of its new version, but the catalog doesn't let go of the old place or has no
+// room for a copy. What lies at the old place is then refused, too: its facts in that record would hide whose it is.
+Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
 {
     static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
     const std::lock_guard lock(s_lock);
     CDataManager& dataManager = *file->GetDataManager();
     const CDBAssetRec facts = GetFacts(*file);
     std::vector<std::vector<CDBAssetRec>> alike;
-    if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
-        return Restored::Nothing;
+    if (const CatalogResult found
+        = dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike);
+        found != Done)
+        return IsBusy(found) ? Restored::Refused : Restored::Nothing;
     const auto isItsOwn = [&, folderID = file->GetFolderID(false)](const CDBAssetRec& record) {
         return record.FOLDER_ID == folderID && record.NAME == facts.NAME && HasSameContents(record, facts)
             && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED);
     };
     if (std::ranges::any_of(alike[0], isItsOwn)) // from another thread, since this one looked
         return Restored::Nothing;
-    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
+    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0, hasWhole = hasRecord && !HasHalfRecord(*file);
     const bool isKnown = hasRecord || FindRenamed(file->GetPath()) != 0;
     const auto isInterim = [&](const CDBAssetRec& record) { // an editor has written it beside the picture
         return !IsPictureName(record.NAME) || (isKnown && IsNameOfSave(record.NAME, facts.NAME));
@@ -420,7 +432,7 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file)
             record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
-    bool isRefused = false;
+    CDirRefTable waiting;
     for (const CDBAssetRec& record : alike[0]) {
         const DirEntryRefCountPtr old = GetEntry(dataManager, record);
         // The path is the same, but the disk isn't: it was mounted where the folder had been, with copies of its files.
@@ -437,9 +449,12 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file)
             continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded && IsNewVersion(*old, record, facts.NAME)) { // both have what was said
-            if (!hasRecord)
-                return CopyRecordTo(file, record.ASSET_ID) ? Restored::Done : Restored::Nothing;
-            continue;
+            if (hasWhole)
+                continue;
+            if (CopyRecordTo(file, record.ASSET_ID))
+                return Restored::Done;
+            refused.Add(old);
+            return Restored::Refused;
         }
         QString itsOriginal;
         if (!isCovered && !isSucceeded && !IsLost(*old))
@@ -463,23 +478,15 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file)
             return Restored::Done;
         }
         CDBAssetRec now; // somebody may just be writing into it, or have joined it with another one
-        isRefused = isRefused
-            || dataManager.GetDatabase()->Insist(
-                   Request::GetAssetInfo, record.ASSET_ID, AssetField::NAME, CDBIDVector(), now)
-                != NotFound;
+        if (dataManager.GetDatabase()->Insist(
+                Request::GetAssetInfo, record.ASSET_ID, AssetField::NAME, CDBIDVector(), now)
+            != NotFound)
+            waiting.Add(old);
     }
-    return isRefused                                              ? Restored::Refused
-        : !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]) ? Restored::Done
-                                                                  : Restored::Nothing;
-}
-
-// It has its record, but not all that belongs to that.
-bool IsHalfRestored(const IDirEntry& file)
-{
-    CDBAssetRec record;
-    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded),
-               AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
-        && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
+    refused.AppendTable(waiting);
+    return !waiting.IsEmpty() ? Restored::Refused
+        : hasWhole            ? Restored::Nothing
+                              : CopyFromAbsentDisk(file, facts, alike[0]);
 }
 
 Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
@@ -490,7 +497,7 @@ Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
     const CAdditionLock turn(*file->GetDataManager()->GetDatabase());
     if (!TrashNotes::AreKeptFor(*file))
         return Restored::Done; // by another thread or program meanwhile
-    if (file->GetAssetID(LoadMode::CatalogAgain) != 0 && !IsHalfRestored(*file)) {
+    if (file->GetAssetID(LoadMode::CatalogAgain) != 0 && !HasHalfRecord(*file)) {
         QString itsOriginal; // it came back over the picture that had replaced it
         if (!MakeRoomAt(*file, itsOriginal))
             return Restored::Refused;
@@ -501,24 +508,24 @@ Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
 }
 
 // Both have now what was said, and what belongs to it.
-bool CopyAllTo(const DirEntryRefCountPtr& file, int64_t assetID, const QString& from)
+Restored CopyAllTo(const DirEntryRefCountPtr& file, int64_t assetID, const QString& from)
 {
     if (!CopyRecordTo(file, assetID))
-        return false;
+        return Restored::Refused;
     for (const RelatedPath& related : FindRelatedPaths(from))
         if (const QString target = GetRelatedNewPath(related, from, file->GetPath()); !related.isShared
             && !target.isEmpty() && !orv::FileExists(target)
             && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
             qWarning("a picture didn't get %s", qUtf8Printable(related.path));
-    return true;
+    return Restored::Done;
 }
 
 // An editor had put the old file aside, and we had followed it before the new one came.
-bool TakeFromRenamed(const DirEntryRefCountPtr& file)
+Restored TakeFromRenamed(const DirEntryRefCountPtr& file)
 {
     const int64_t assetID = FindRenamed(file->GetPath());
     if (assetID == 0)
-        return false;
+        return Restored::Nothing;
     static std::mutex s_lock;
     const std::lock_guard lock(s_lock);
     CDataManager& dataManager = *file->GetDataManager();
@@ -526,44 +533,49 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
     CDBAssetRec record, own;
     constexpr AssetField::Mask fields = AssetField::FOLDER_ID | AssetField::NAME | AssetField::EXIFDATE
         | AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD;
-    const int64_t ownID = file->GetAssetID(LoadMode::CatalogAgain);
-    if (!database.Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
-        || (ownID != 0 && !database.Do(Request::GetAssetInfo, ownID, fields, CDBIDVector(), own)))
-        return false;
+    const bool hasWhole = file->GetAssetID(LoadMode::CatalogAgain) != 0 && !HasHalfRecord(*file);
+    const int64_t ownID = hasWhole ? file->GetAssetID(LoadMode::Loaded) : 0; // half a one is completed
+    for (const auto& [id, into] : {std::pair(assetID, &record), {ownID, &own}})
+        if (const CatalogResult read
+            = id == 0 ? Done : database.Insist(Request::GetAssetInfo, id, fields, CDBIDVector(), *into);
+            read != Done)
+            return read == NotFound ? Restored::Nothing : Restored::Refused;
     const DirEntryRefCountPtr kept
         = dataManager.GetEntryFactory().GetChildEntry(dataManager.GetEntryForFolderId(record.FOLDER_ID), record.NAME);
     if (HoldsWork(own) || own.FACEEBDPD == TriState::Yes) {
         ForgetRename(file->GetPath()); // people have spoken about the new one
-        return false;
+        return Restored::Nothing;
     }
-    if (!kept || kept == file || !IsNewVersion(*file, record, record.NAME)
-        || (ownID != 0 && database.Insist(Request::ReplaceAsset, 0, ownID) != Done))
-        return false; // it may be half written
+    if (!kept || kept == file || !IsNewVersion(*file, record, record.NAME))
+        return Restored::Nothing; // it may be half written
+    if (const CatalogResult gone = ownID == 0 ? Done : database.Insist(Request::ReplaceAsset, 0, ownID); gone != Done)
+        return gone == InUse ? Restored::Nothing : Restored::Refused;
     file->ForgetRecord();
     const QString from = kept->GetPath(), to = file->GetPath();
     if (IsLost(*kept)) { // deleted as soon as the new one was whole
         if (!MoveRecord(assetID, *file))
-            return false;
+            return Restored::Refused;
         kept->ForgetRecord();
         FollowPicture(from, to);
-    } else if (!CopyAllTo(file, assetID, from)) {
-        return false;
+    } else if (CopyAllTo(file, assetID, from) != Restored::Done) {
+        return Restored::Refused;
     }
     ForgetRename(to);
-    return true;
+    return Restored::Done;
 }
 
 // Its record has gone to a copy of it.
-bool TakeFromCopy(const DirEntryRefCountPtr& file)
+Restored TakeFromCopy(const DirEntryRefCountPtr& file)
 {
-    const int64_t assetID = file->GetAssetID(LoadMode::Loaded) == 0 ? FindCopied(GetFacts(*file)) : 0;
+    const bool hasWhole = file->GetAssetID(LoadMode::Loaded) != 0 && !HasHalfRecord(*file);
+    const int64_t assetID = hasWhole ? 0 : FindCopied(GetFacts(*file));
     CDBAssetRec record;
     if (assetID == 0
         || !file->GetDataManager()->GetDatabase()->Do(
             Request::GetAssetInfo, assetID, AssetField::NAME | AssetField::FolderPath, CDBIDVector(), record))
-        return false;
+        return Restored::Nothing;
     const DirEntryRefCountPtr copy = GetEntry(*file->GetDataManager(), record);
-    return copy && CopyAllTo(file, assetID, copy->GetPath());
+    return copy ? CopyAllTo(file, assetID, copy->GetPath()) : Restored::Nothing;
 }
 
 // Of files that were copied together, several may be born in one millisecond: those that stayed are still themselves.
@@ -784,7 +796,7 @@ CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& tim
 
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit, CDirRefTable* pRefused)
 {
-    CDirRefTable adopted;
+    CDirRefTable adopted, refused;
     if (files.IsEmpty())
         return adopted;
     CDataManager& dataManager = *files[0]->GetDataManager();
@@ -809,13 +821,18 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
             continue;
         Restored restored = RestoreFromTrash(file);
         if (restored == Restored::Nothing && hasOthers)
-            restored = AdoptRecord(file);
-        if (restored == Restored::Done
-            || (restored == Restored::Nothing && (TakeFromRenamed(file) || TakeFromCopy(file))))
+            restored = AdoptRecord(file, refused);
+        if (restored == Restored::Nothing)
+            restored = TakeFromRenamed(file);
+        if (restored == Restored::Nothing)
+            restored = TakeFromCopy(file);
+        if (restored == Restored::Done)
             adopted.Add(file);
-        else if (restored == Restored::Refused && pRefused)
-            pRefused->Add(file);
+        else if (restored == Restored::Refused)
+            refused.Add(file);
     }
+    if (pRefused)
+        *pRefused = std::move(refused);
     if (const auto faceWork = adopted.IsEmpty() ? nullptr : dataManager.GetFaceWork())
         faceWork->OnFilesChanged({}, adopted);
     return adopted;

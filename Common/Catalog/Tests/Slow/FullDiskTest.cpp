@@ -47,6 +47,15 @@ protected:
         std::ofstream(filler) << std::string(16 << 20, 'x');
         fs::resize_file(filler, (fs::file_size(filler) / pageSize - freePages) * pageSize);
     }
+    // True when the catalog has taken all.
+    [[nodiscard]] bool ScanWithLittleRoom()
+    {
+        CBrowseParam param;
+        param.entries.Add(Entry(""));
+        const auto job = manager->BrowseAndScan({param}, {}, {});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+        return job->GetFault().isEmpty();
+    }
     void ExpectAll(int stars = 4, const std::string& name = "a.jpg") const
     {
         EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars);
@@ -70,11 +79,7 @@ TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
         ASSERT_EQ(request.Run(), FileOpResult::Done);
         Fill(freePages);
         fs::rename(trash / "files/a.jpg", Pictures("a.jpg"));
-        CBrowseParam param;
-        param.entries.Add(Entry(""));
-        const auto job = manager->BrowseAndScan({param}, {}, {});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
-        isTaken = job->GetFault().isEmpty();
+        isTaken = ScanWithLittleRoom();
         EXPECT_FALSE(isTaken && freePages == 0);
         const int stars = Entry("a.jpg")->SetRating(5) ? 5 : 4;
         if (!isTaken)
@@ -83,6 +88,32 @@ TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
         Scan();
         ExpectAll(stars);
         ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    }
+}
+
+// Some rename the old file before they write the new one, which may be seen in between.
+TEST_F(FullDiskTest, TheOldAndTheNewFileOfAnEditorHaveWhatWasSaid)
+{
+    const std::string kept = "a_original.jpg";
+    int width = 60;
+    for (const bool isSeenBetween : {false, true}) {
+        bool isTaken = false;
+        for (unsigned freePages = 0; !isTaken && !HasFailure(); ++freePages) {
+            SCOPED_TRACE(std::to_string(isSeenBetween) + ' ' + std::to_string(freePages));
+            Scan();
+            fs::rename(Pictures("a.jpg"), Pictures(kept));
+            if (isSeenBetween)
+                Scan();
+            WritePicture("a.jpg", ++width);
+            Fill(freePages);
+            isTaken = ScanWithLittleRoom();
+            fs::remove(filler);
+            Scan();
+            ExpectAll(4, "a.jpg");
+            ExpectAll(4, kept);
+            fs::remove(Pictures(kept));
+            data->RemoveEntry(Entry(kept), true);
+        }
     }
 }
 
