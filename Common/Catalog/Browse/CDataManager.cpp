@@ -257,8 +257,8 @@ DirEntryRefCountPtr CDataManager::GetEntryForFolderId(int64_t folderId)
     CDatabaseAccess* const database = GetDatabase();
     CDBFolderRec folder;
     QString path;
-    if (!database || !database->Do(CDatabaseRequestManager::GetFolderInfo, folderId, folder)
-        || !database->Do(CDatabaseRequestManager::GetFolderPath, folderId, path))
+    if (!database || database->Insist(CDatabaseRequestManager::GetFolderInfo, folderId, folder) != CatalogResult::Done
+        || database->Insist(CDatabaseRequestManager::GetFolderPath, folderId, path) != CatalogResult::Done)
         return {};
     return GetEntryForPlace(folder.FOLD_RT_ID, path);
 }

@@ -79,7 +79,8 @@ CDBFolderRootRec CFolderRoots::GetRoot(int64_t rootID)
 {
     CDBFolderRootRec root;
     root.FOLD_RT_ID = rootID;
-    return m_database.Do(CDatabaseRequestManager::GetFolderRootRec, root) ? root : CDBFolderRootRec();
+    const CatalogResult read = m_database.Insist(CDatabaseRequestManager::GetFolderRootRec, root);
+    return read == CatalogResult::Done ? root : CDBFolderRootRec();
 }
 
 QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
@@ -94,9 +95,9 @@ QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
         }
     }
     if (!known) {
-        CDBFolderRootRec root{.FOLD_RT_ID = rootID};
-        if (m_database.Insist(CDatabaseRequestManager::GetFolderRootRec, root) != CatalogResult::Done)
-            return {}; // the next one who asks may get an answer
+        const CDBFolderRootRec root = GetRoot(rootID);
+        if (root.FOLD_RT_ID == 0)
+            return {}; // asked again the next time: else the volume would count as away
         const QString rootPath = root.GetDBRootPath();
         for (const orv::Volume& volume : orv::GetVolumes())
             if (mountPoint.isEmpty() && GetRootPaths(volume).contains(rootPath))

@@ -135,7 +135,7 @@ bool IsKnownFromElsewhere(const IDirEntry& file)
 {
     const CDBAssetRec now = GetFacts(file);
     std::vector<std::vector<CDBAssetRec>> alike;
-    return file.GetDataManager()->GetDatabase()->Do(Request::FindAssetsLike, std::vector{now}, alike)
+    return file.GetDataManager()->GetDatabase()->Insist(Request::FindAssetsLike, std::vector{now}, alike) == Done
         && std::ranges::any_of(alike[0], [&](const CDBAssetRec& other) {
                return other.ASSET_ID != file.GetAssetID(LoadMode::Loaded) && HasSameContents(other, now);
            });
@@ -165,7 +165,8 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     constexpr AssetField::Mask fields = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT;
     const auto summary = ReadPictureSummary(file.GetPath());
     if (!summary || summary->dateTaken == orv::FileTime::None
-        || !file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
+        || file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
+            != Done
         || IsFileTimeEmpty(record.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
         return false;
     if (others == Others::WereGone)
@@ -218,8 +219,9 @@ bool MakeRoomAt(
 {
     const CDatabaseAccess& database = *file.GetDataManager()->GetDatabase();
     int64_t id = 0;
-    if (!database.Do(Request::GetAssetID, file.GetFolderID(true), file.GetName(), id) || id == 0)
-        return true;
+    if (const CatalogResult found = database.Insist(Request::GetAssetID, file.GetFolderID(true), file.GetName(), id);
+        found != Done)
+        return found == NotFound;
     if (id == comingID)
         return true; // its folder has just moved, with all its records
     CDBAssetRec record;
@@ -366,7 +368,7 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
         MakeStoredThumbnail(file, *orv::OpenImageShared(file.GetPath()), ThumbnailKind::Good, {}).bytes);
     for (auto& [assetID, rival] : rivals)
         if (CDBThumbnailRec stored;
-            !now.isNull() && dataManager.GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, stored))
+            !now.isNull() && dataManager.GetDatabase()->Insist(Request::GetThumbnailInfo, 1, assetID, stored) == Done)
             if (const QImage before = QImage::fromData(stored.THUMBNAIL); !before.isNull())
                 rival.first = CountDifferences(before, now);
     auto likes = rivals | std::views::values;
@@ -391,9 +393,9 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
 bool HasHalfRecord(const IDirEntry& file)
 {
     CDBAssetRec record;
-    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded),
-               AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
-        && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
+    const CatalogResult read = file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo,
+        file.GetAssetID(LoadMode::Loaded), AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record);
+    return read == Done && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
 }
 
 // Refused: one of them is its own or that of its new version, but the catalog doesn't let go of the old place or has no
@@ -571,8 +573,9 @@ Restored TakeFromCopy(const DirEntryRefCountPtr& file)
     const int64_t assetID = hasWhole ? 0 : FindCopied(GetFacts(*file));
     CDBAssetRec record;
     if (assetID == 0
-        || !file->GetDataManager()->GetDatabase()->Do(
-            Request::GetAssetInfo, assetID, AssetField::NAME | AssetField::FolderPath, CDBIDVector(), record))
+        || file->GetDataManager()->GetDatabase()->Insist(
+               Request::GetAssetInfo, assetID, AssetField::NAME | AssetField::FolderPath, CDBIDVector(), record)
+            != Done)
         return Restored::Nothing;
     const DirEntryRefCountPtr copy = GetEntry(*file->GetDataManager(), record);
     return copy ? CopyAllTo(file, assetID, copy->GetPath()) : Restored::Nothing;
@@ -584,9 +587,10 @@ bool HasOwnRecord(const IDirEntry& file)
     CDBAssetRec record;
     constexpr AssetField::Mask facts = AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED;
     const int64_t assetID = file.GetAssetID(LoadMode::Loaded);
-    return assetID != 0
-        && file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, facts, CDBIDVector(), record)
-        && HasSameContents(record, GetFacts(file))
+    const CatalogResult read = assetID == 0
+        ? NotFound
+        : file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo, assetID, facts, CDBIDVector(), record);
+    return read == Done && HasSameContents(record, GetFacts(file))
         && SameTimeInMilliseconds(record.FTCREATED, file.GetCreatedTime(LoadMode::Loaded));
 }
 
@@ -637,7 +641,8 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
     std::vector<std::vector<CDBAssetRec>> alike;
     CDBAssetRec facts = lost;
     facts.EXIFDATE = orv::FileTime::None; // not its edited versions
-    if (!HoldsWork(lost) || !dataManager.GetDatabase()->Do(Request::FindAssetsLike, std::vector{facts}, alike))
+    if (!HoldsWork(lost)
+        || dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
         return false;
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);
@@ -749,7 +754,8 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
         if (const DirEntryRefCountPtr folder = result == NoSuchRecord ? entry.GetParent() : DirEntryRefCountPtr())
             folder->GetFolder()->ForgetRecord(); // it has just been replaced by that of a moved folder
         if (int64_t other = 0; result == AlreadyExists
-            && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID)
+            && database.Insist(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) == Done
+            && other != assetID)
             static_cast<void>(database.Insist(Request::ReplaceAsset, assetID, other)); // the next attempt tells
         using namespace AssetField;
         CDBAssetRec record;
@@ -934,9 +940,11 @@ bool SetApartBeforeScan(const CDirRefTable& files)
     std::set<uint64_t> replaced;
     for (const DirEntryRefCountPtr& file : altered) {
         CDBAssetRec record;
-        if (!file->GetDataManager()->GetDatabase()->Do(
-                Request::GetAssetInfo, file->GetAssetID(LoadMode::Loaded), AssetField::FTCREATED, CDBIDVector(), record)
-            || SameTimeInMilliseconds(record.FTCREATED, file->GetCreatedTime(LoadMode::Loaded)))
+        const CatalogResult read = file->GetDataManager()->GetDatabase()->Insist(
+            Request::GetAssetInfo, file->GetAssetID(LoadMode::Loaded), AssetField::FTCREATED, CDBIDVector(), record);
+        if (read != Done && read != NotFound)
+            return false;
+        if (read == NotFound || SameTimeInMilliseconds(record.FTCREATED, file->GetCreatedTime(LoadMode::Loaded)))
             continue;
         replaced.insert(Milliseconds(record.FTCREATED));
         folders.MergeNew(CDirRefTable({file->GetParent()}));
@@ -974,7 +982,7 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
         CDataManager& dataManager = *entry->GetDataManager();
         const CDatabaseAccess& database = *dataManager.GetDatabase();
         CDBAssetRec record;
-        if (!database.Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record))
+        if (database.Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record) != Done)
             continue;
         const int64_t folderID = entry->GetFolderID(false); // of a folder that is gone, too, it may not be known
         const bool isInFolder = folderID != 0 ? folderID == record.FOLDER_ID
