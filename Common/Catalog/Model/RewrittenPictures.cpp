@@ -10,6 +10,7 @@
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/PImage/GreyPattern.h"
+#include "Common/Platform/Files.h"
 #include "Common/Threads/Parallel.h"
 
 #include <map>
@@ -33,6 +34,15 @@ static bool HoldsWork(const IDirEntry& file)
         && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes);
 }
 
+// Another picture may have its place by now.
+static bool HasLeft(const IDirEntry& known, orv::FileTime born)
+{
+    if (IsLost(known))
+        return true;
+    const auto there = orv::GetFileInfo(known.GetPath());
+    return there && !IsFileTimeEmpty(born) && !SameTimeInMilliseconds(there->created, born) && !IsAsCataloged(known);
+}
+
 bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit)
 {
     if (!file->IsImage() || IsFileTimeEmpty(now.EXIFDATE))
@@ -49,12 +59,12 @@ bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const
             || record.HEIGHT != now.HEIGHT) // smaller versions are for others
             continue;
         const DirEntryRefCountPtr gone = CRecordEntries(dataManager).GetEntry(record);
-        const bool isLost = gone && IsLost(*gone);
-        if (!isLost && record.SIZE == now.SIZE)
-            return false; // it is a copy of that one
         const bool isSameFile
             = !IsFileTimeEmpty(now.FTCREATED) && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
-        if (isLost && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
+        const bool hasLeft = gone && HasLeft(*gone, isSameFile ? now.FTCREATED : orv::FileTime::None);
+        if (!hasLeft && record.SIZE == now.SIZE)
+            return false; // it is a copy of that one
+        if (hasLeft && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
             && gone->GetFileTypeID() == file->GetFileTypeID())
             (isSameFile ? ofSameBirth : ofSameName).Add(gone);
     }
@@ -68,7 +78,8 @@ bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const
 
     const CScanPause::CStep step(quit, file.Get());
     const int64_t assetID = gone->GetAssetID(LoadMode::Loaded);
-    if (!step || !IsLost(*gone) || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
+    if (!step || !HasLeft(*gone, isSameFile ? now.FTCREATED : orv::FileTime::None)
+        || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return false; // we have moved it meanwhile
     if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
         return CopyRecord(*gone, file) == RecordCopy::Done;

@@ -971,6 +971,23 @@ TEST_F(MovedFilesTest, AnEditedPictureKeepsWhatWasSaidWhicheverOfItsFoldersIsSee
     }
 }
 
+// Some cameras number each card anew.
+TEST_F(MovedFilesTest, APictureThatOthersMoveAndEditKeepsWhatWasSaidWhenTheNextCardHasTakenItsPlace)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells the file here";
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    TakePicture("new.jpg", u"2024:07:01 10:00:00"_s, {0, 0, 40, 40});
+    fs::copy_file(Pictures("new.jpg"), Pictures("below/a.jpg"), fs::copy_options::overwrite_existing);
+    fs::remove(Pictures("new.jpg"));
+    TakePicture("a.jpg", u"2024:08:01 10:00:00"_s, s_middle);
+    Scan("below");
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+}
+
 TEST_F(MovedFilesTest, FacesThatPeopleDrewStayInAPictureThatOthersRewriteUnderANewName)
 {
     TakePicture("10-00-00.jpg", u"2024:07:01 10:00:00"_s);
