@@ -211,7 +211,7 @@ TEST(Volumes, TheWatchTellsWhatComesAndGoes)
         GTEST_SKIP() << "this user may not mount";
     EXPECT_TRUE(waitFor(u'+' + folder.path()));
     EXPECT_EQ(FindMountPoint(folder.path() + u"/a/b"_s), folder.path());
-    umount(path.constData());
+    umount2(path.constData(), MNT_DETACH); // others may be looking at it
     EXPECT_TRUE(waitFor(u'-' + folder.path()));
 }
 
