@@ -208,7 +208,8 @@ TEST_F(Typing, AfterPageDownItIsMeantForTheNextPictureThoughTheWindowTakesItsTim
 
 TEST_F(Typing, WhatWaitsGoesToTheNextPictureAlsoWhenThatHidesThePane)
 {
-    Do(u"2T_"_s);
+    Do(u"2Te"_s);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return FindField(0)->toPlainText() == u"e"; }, 20'000)) << "it shows that one";
     m_window->hides = m_pane;
     Do(u"1T*b!*c>*d"_s);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == u"c,, d,, ,,"_s; }, 20'000)) << Read().toStdString();
