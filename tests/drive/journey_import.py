@@ -45,6 +45,14 @@ def open_import(program, card):
     program.wait_idle()
 
 
+def close_outcome(program):
+    """After the list of what is missing, which lies above it."""
+    for _ in range(2):
+        before = len(program.windows())
+        program.keys("Escape")
+        wait_for(lambda: len(program.windows()) < before, "the window to close")
+
+
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     pictures = desktop.home / "Pictures"
     pictures.mkdir()
@@ -181,7 +189,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for_end(program)
     problems = [window for window in program.windows() if window["title"] == "Import from EOS"]
     assert len(problems) == 2, program.windows()  # the outcome, and the list of what is missing
-    program.keys("Escape", "Escape")
+    close_outcome(program)
     mount(card, "--bind", desktop.folder / "reader")
     open_import(program, card)
     program.keys("Return")
@@ -200,7 +208,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for_end(program)
     assert len([window for window in program.windows() if window["title"] == "Import from Card"]) == 2
     shot("import-full")
-    program.keys("Escape", "Escape")
+    close_outcome(program)
     assert len(list(source.iterdir())) == 40
     assert set(sums(small)) <= set(wanted)
 
