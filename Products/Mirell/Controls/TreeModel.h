@@ -61,7 +61,7 @@ protected:
         return createIndex(static_cast<int>(node.lastRow), 0, &node);
     }
 
-    // Brings what stands below the node to the new list.
+    // Brings what stands below the node to the new list. An item may stand in it twice: a drive that is a known folder.
     void SetChildren(Node& node, const std::vector<Item>& items)
     {
         RemoveOthers(node, items);
@@ -88,6 +88,11 @@ protected:
                 std::rotate(place, known, known + 1);
                 endMoveRows();
             }
+        }
+        if (children.size() > items.size()) { // one that stood there twice
+            beginRemoveRows(parent, static_cast<int>(items.size()), static_cast<int>(children.size()) - 1);
+            children.resize(items.size());
+            endRemoveRows();
         }
         if (!items.empty())
             Q_EMIT dataChanged(index(0, 0, parent), index(static_cast<int>(items.size()) - 1, 0, parent));
@@ -120,7 +125,7 @@ private:
             return std::ranges::any_of(node.children, [&](const auto& child) { return child->item.IsSame(item); });
         };
         std::vector<std::unique_ptr<Node>> added;
-        for (size_t i = first; i < items.size() && !isKnown(items[i]); ++i)
+        for (size_t i = first; i < items.size() && (i == first || !isKnown(items[i])); ++i)
             added.push_back(std::make_unique<Node>(Node{.item = items[i], .parent = &node}));
 
         const size_t last = first + added.size() - 1;

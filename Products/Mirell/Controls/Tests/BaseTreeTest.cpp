@@ -1,4 +1,5 @@
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
+#include "Products/Mirell/Controls/TreeModel.h"
 
 #include <QDragMoveEvent>
 #include <QMimeData>
@@ -26,7 +27,35 @@ protected:
     }
 };
 
+struct Letter {
+    char letter = 0;
+    [[nodiscard]] bool IsSame(const Letter& other) const { return letter == other.letter; }
+};
+
+class Letters : public TreeModel<Letter> {
+public:
+    QVariant data(const QModelIndex& index, int /*role*/) const override { return QChar(NodeOf(index).item.letter); }
+    QString Show(const QByteArray& letters)
+    {
+        std::vector<Letter> items;
+        for (const char letter : letters)
+            items.push_back({letter});
+        SetChildren(Top(), items);
+        QString shown;
+        for (int row = 0; row < rowCount(); ++row)
+            shown += index(row, 0).data().toString();
+        return shown;
+    }
+};
+
 } // namespace
+
+TEST(TreeModel, FollowsItsListAlsoWhereAnItemStandsTwice)
+{
+    Letters tree;
+    for (const char* const list : {"abc", "aabc", "abc", "cab", "abcab", "bb", "", "aa", "a"})
+        EXPECT_EQ(tree.Show(list), QLatin1StringView(list));
+}
 
 TEST(BaseTree, TakesADropWhereThePointerRests)
 {
