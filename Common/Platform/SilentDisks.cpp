@@ -1,6 +1,7 @@
 #include "Common/Platform/SilentDisks.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Private/MountNames.h"
 #include "Common/Platform/Private/SystemCalls.h"
 #include "Common/Platform/Volumes.h"
 
@@ -31,10 +32,10 @@ struct Answer {
     bool isHere = false;
     Clock::time_point time; // since then
 
-    bool Wait(Clock::time_point latest)
+    bool Wait(Clock::time_point latest, const std::stop_token& stop = {})
     {
         std::unique_lock guard(lock);
-        return came.wait_until(guard, latest, [this] { return isHere; });
+        return came.wait_until(guard, stop, latest, [this] { return isHere; });
     }
 };
 
@@ -65,9 +66,9 @@ struct Question {
     Clock::time_point asked;
 
     // The patience begins when the disk was asked: of all who want to know, only the first has to wait.
-    [[nodiscard]] bool StaysOpenFor(std::chrono::milliseconds patience) const
+    [[nodiscard]] bool StaysOpenFor(std::chrono::milliseconds patience, const std::stop_token& stop = {}) const
     {
-        return answer && !answer->Wait(asked + patience);
+        return answer && !answer->Wait(asked + patience, stop);
     }
 };
 
@@ -89,6 +90,13 @@ Question AskOnce(const QString& path)
     return questions[path];
 }
 
+// A dead share's folders aren't waited for one by one. The path is asked, too: a link may lead to another disk.
+bool IsSilentFor(std::chrono::milliseconds patience, const QString& path, const std::stop_token& stop = {})
+{
+    const QString disk = FindMountPointByName(path);
+    return (disk != u"/" && AskOnce(disk).StaysOpenFor(patience, stop)) || AskOnce(path).StaysOpenFor(patience, stop);
+}
+
 } // namespace
 
 bool WaitForDisk(const QString& path, const std::stop_token& stop)
@@ -108,12 +116,12 @@ bool AnswersSoon(const QString& path)
 
 bool IsSilent(const QString& path)
 {
-    return AskOnce(path).StaysOpenFor(Moment);
+    return IsSilentFor(Moment, path);
 }
 
-bool StaysSilent(const QString& path)
+bool StaysSilent(const QString& path, const std::stop_token& stop)
 {
-    return AskOnce(path).StaysOpenFor(Patience);
+    return IsSilentFor(Patience, path, stop);
 }
 
 std::vector<Volume> GetAnsweringVolumes()

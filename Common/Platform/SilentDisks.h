@@ -24,8 +24,8 @@ struct Volume;
 [[nodiscard]] bool IsSilent(const QString& path);
 [[nodiscard]] bool IsAnyDiskSilent(); // of those that are mounted
 
-// For a worker that can do without the disk, but gives it seconds to wake up.
-[[nodiscard]] bool StaysSilent(const QString& path);
+// For a worker that can do without the disk, but gives it seconds to wake up. True, too, when `stop` was sooner.
+[[nodiscard]] bool StaysSilent(const QString& path, const std::stop_token& stop = {});
 [[nodiscard]] std::vector<Volume> GetAnsweringVolumes(); // of those that are mounted
 // Before that, when the work's result would lack what is only slow: a server may just be waking up. It takes 20 seconds
 // at most. False: stopped.

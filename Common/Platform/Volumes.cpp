@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Private/MountNames.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
 #include <fcntl.h>
@@ -211,9 +212,12 @@ Volume ToVolume(const Mount& mount)
 std::vector<Volume> ToVolumes(const std::vector<Mount>& mounts)
 {
     std::vector<Volume> volumes;
-    for (const Mount& mount : mounts)
-        if (IsForFiles(mount))
-            volumes.push_back(ToVolume(mount));
+    for (auto mount = mounts.begin(); mount != mounts.end(); ++mount) {
+        const bool isCovered = std::any_of(
+            mount + 1, mounts.end(), [&](const Mount& later) { return later.mountPoint == mount->mountPoint; });
+        if (!isCovered && IsForFiles(*mount))
+            volumes.push_back(ToVolume(*mount));
+    }
     return volumes;
 }
 
@@ -223,19 +227,23 @@ bool Holds(const std::string& mountPoint, const std::string& path)
         || (path.starts_with(mountPoint) && (path.size() == mountPoint.size() || path[mountPoint.size()] == '/'));
 }
 
+std::optional<Mount> FindMountAbove(const std::string& path)
+{
+    std::optional<Mount> best;
+    const auto mounts = ReadMounts();
+    for (const Mount& mount : *mounts)
+        if (Holds(mount.mountPoint, path) && (!best || mount.mountPoint.size() >= best->mountPoint.size()))
+            best = mount; // of two at one place the later one covers the other
+    return best;
+}
+
 std::optional<Mount> FindMount(const QString& path)
 {
     // Links lead to other volumes; a missing file lies where its folder is.
     QString existing = path;
     while (!existing.isEmpty() && !FileExists(existing))
         existing.truncate(std::max<qsizetype>(existing.lastIndexOf(u'/'), 0));
-    const std::string bytes = RealPath(ToFileBytes(existing.isEmpty() ? u"/"_s : existing));
-    std::optional<Mount> best;
-    const auto mounts = ReadMounts();
-    for (const Mount& mount : *mounts)
-        if (Holds(mount.mountPoint, bytes) && (!best || mount.mountPoint.size() >= best->mountPoint.size()))
-            best = mount; // of two at one place the later one covers the other
-    return best;
+    return FindMountAbove(RealPath(ToFileBytes(existing.isEmpty() ? u"/"_s : existing)));
 }
 
 std::vector<Volume> Without(const std::vector<Volume>& all, const std::vector<Volume>& others)
@@ -283,6 +291,12 @@ std::optional<Volume> FindVolume(const QString& path)
 QString FindMountPoint(const QString& path)
 {
     const std::optional<Mount> mount = FindMount(path);
+    return mount ? FromFileBytes(mount->mountPoint) : u"/"_s;
+}
+
+QString FindMountPointByName(const QString& path)
+{
+    const std::optional<Mount> mount = FindMountAbove(ToFileBytes(path));
     return mount ? FromFileBytes(mount->mountPoint) : u"/"_s;
 }
 

@@ -27,7 +27,7 @@ struct Volume {
     [[nodiscard]] bool IgnoresCase() const;
 };
 
-// In the order in which they were mounted; without the system's own (proc, sys and the like).
+// In the order in which they were mounted, without covered ones and the system's own (proc, sys and the like).
 [[nodiscard]] std::vector<Volume> GetVolumes();
 [[nodiscard]] std::optional<Volume> FindVolume(const QString& path); // works for missing files too
 [[nodiscard]] QString FindMountPoint(const QString& path);

@@ -255,14 +255,9 @@ private:
 
 std::map<QString, QString> FindMountedDisks()
 {
-    const std::vector<orv::Volume> volumes = orv::GetAnsweringVolumes();
-    std::map<QString, const orv::Volume*> onTop;
-    for (const orv::Volume& volume : volumes)
-        onTop[volume.mountPoint] = &volume;
     std::map<QString, QString> disks;
-    for (const orv::Volume& volume : volumes)
-        if (onTop[volume.mountPoint] == &volume)
-            disks.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
+    for (const orv::Volume& volume : orv::GetAnsweringVolumes())
+        disks.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
     return disks;
 }
 

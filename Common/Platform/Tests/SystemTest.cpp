@@ -211,7 +211,10 @@ TEST(Volumes, TheWatchTellsWhatComesAndGoes)
         GTEST_SKIP() << "this user may not mount";
     EXPECT_TRUE(waitFor(u'+' + folder.path()));
     EXPECT_EQ(FindMountPoint(folder.path() + u"/a/b"_s), folder.path());
-    umount2(path.constData(), MNT_DETACH); // others may be looking at it
+    ASSERT_EQ(mount("tmpfs", path.constData(), "tmpfs", 0, "size=64k"), 0); // as who mounts a dead share again
+    EXPECT_EQ(std::ranges::count(GetVolumes(), folder.path(), &Volume::mountPoint), 1);
+    for (int mounted = 2; mounted > 0; --mounted)
+        umount2(path.constData(), MNT_DETACH); // others may be looking at it
     EXPECT_TRUE(waitFor(u'-' + folder.path()));
 }
 
@@ -230,6 +233,11 @@ TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
     EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
     stop.request_stop();
     EXPECT_FALSE(answer.get());
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 50; ++i)
+        EXPECT_TRUE(IsSilent(disk.Path() + u'/' + QString::number(i)));
+    EXPECT_TRUE(StaysSilent(disk.Path(), stop.get_token()));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4)) << "each folder is waited for";
 
     EXPECT_FALSE(AwaitVolumes([] { return false; }));
     int patience = 600; // half a minute: other tests have silent disks, too

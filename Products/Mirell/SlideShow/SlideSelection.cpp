@@ -61,7 +61,7 @@ void AddFolder(const DirEntryRefCountPtr& folder, bool withSubfolders, CDirRefTa
     if (IsSpecialFolderName(folder->GetName()) || quit.stop_requested())
         return;
     CDirRefTable content;
-    if (StaysSilent(folder->GetPath())
+    if (StaysSilent(folder->GetPath(), quit)
         || !folder->EnumerateChildren(content, [&](const CDirRefTable&) { return !quit.stop_requested(); })
         || (content.IsEmpty() && IsDiskAway(folder->GetPath())))
         unread << folder->GetDisplayPath();
