@@ -254,8 +254,10 @@ void CBurnFeature::Load()
         return;
     const auto text = orv::ReadWholeFile(path);
     if (!text || !Basket()->FromXml(*text)) {
-        MirellMessageBox(
-            &m_frame, Str(227890, "“%1” is no burn basket, or it is damaged.").arg(orv::ToDisplayName(path)));
+        MirellMessageBox(&m_frame,
+            (text ? Str(227890, "“%1” is no burn basket, or it is damaged.")
+                  : Str(111002, "The file “%1” can't be read"))
+                .arg(orv::ToDisplayName(path)));
         return;
     }
     options.Lock()->burnBasketLoadSaveFolder = orv::GetParentPath(path);

@@ -106,9 +106,8 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
         = [&](const BurnFolder& folder, const QString& above) {
               for (const BurnFolder& each : folder.folders) {
                   plan.folders << above + each.name;
-                  for (const auto& [path, isWhole] : each.sources)
-                      if (!isWhole)
-                          plan.missing << path;
+                  for (const QString& path : each.unread)
+                      plan.missing << path;
                   addFolders(each, above + each.name + u'/');
               }
           };

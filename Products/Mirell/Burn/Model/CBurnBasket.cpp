@@ -35,24 +35,40 @@ QString MakeDiscFileName(QString name)
     return name.isEmpty() ? u"_"_s : name;
 }
 
-void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, const std::stop_token& quit, int depth = 0)
+struct Listing {
+    BurnFolder top{};
+    std::set<QString> read{}; // the folders here of which all was listed
+};
+
+void Collect(const DirEntryRefCountPtr& folder, BurnFolder& into, std::set<QString>& read, const std::stop_token& quit,
+    int depth = 0)
 {
     CDirRefTable children;
-    into.sources[folder->GetPath()] = depth <= DeepestFolder && !orv::StaysSilent(folder->GetPath())
+    const bool isWhole = depth <= DeepestFolder && !orv::StaysSilent(folder->GetPath(), quit)
         && folder->EnumerateChildren(children, [&](auto&) { return !quit.stop_requested(); })
         && !(children.IsEmpty() && orv::IsDiskAway(folder->GetPath()));
+    (isWhole ? read : into.unread).insert(folder->GetPath());
     for (const DirEntryRefCountPtr& child : children) {
         if (quit.stop_requested())
             return;
         if (child->IsFolder() && !child->IsLink()) {
             if (!child->IsHidden()) {
                 into.folders.push_back({.name = child->GetName()});
-                Collect(child, into.folders.back(), quit, depth + 1);
+                Collect(child, into.folders.back(), read, quit, depth + 1);
             }
         } else if (!child->IsFolder() && CBurnBasket::Takes(*child) && !child->IsXmpFile()) {
             into.files.push_back({child->GetName(), child}); // sidecars come with their pictures
         }
     }
+}
+
+// Wherever they are by now: people move and rename the basket's folders. Nor are those missed that have gone from one.
+void ForgetUnread(BurnFolder& folder, const std::set<QString>& read)
+{
+    std::erase_if(folder.unread,
+        [&](const QString& path) { return read.contains(path) || read.contains(orv::GetParentPath(path)); });
+    for (BurnFolder& below : folder.folders)
+        ForgetUnread(below, read);
 }
 
 void Write(const BurnFolder& folder, orv::CXMLNode& node)
@@ -63,9 +79,8 @@ void Write(const BurnFolder& folder, orv::CXMLNode& node)
         child->AddChildBase64(u"Name"_s, file.name);
         child->AddChildText(u"Address"_s, toAddress(file.entry->GetPath()));
     }
-    for (const auto& [path, isWhole] : folder.sources)
-        if (!isWhole)
-            node.AddChildText(u"Unread"_s, toAddress(path));
+    for (const QString& path : folder.unread)
+        node.AddChildText(u"Unread"_s, toAddress(path));
     for (const BurnFolder& below : folder.folders) {
         orv::CXMLNode* const child = node.AddChild(u"Folder"_s);
         child->AddChildBase64(u"Name"_s, below.name);
@@ -182,8 +197,7 @@ void CBurnBasket::Merge(BurnFolder& into, const BurnFolder& from)
             [&](const BurnFolder& each) { return each.name.compare(folder.name, Qt::CaseInsensitive) == 0; });
         if (same == into.folders.end())
             same = into.folders.insert(same, {.id = ++m_lastID, .name = into.MakeFreeName(folder.name)});
-        for (const auto& [path, isWhole] : folder.sources)
-            same->sources[path] = isWhole;
+        same->unread.insert(folder.unread.begin(), folder.unread.end());
         Merge(*same, folder);
     }
 }
@@ -208,17 +222,18 @@ void CBurnBasket::Add(int folderID, const CDirRefTable& entries)
     if (folders.IsEmpty())
         return;
     const auto list = [this, port = m_port, folders, folderID](auto& quit) {
-        const auto listed = std::make_shared<BurnFolder>();
+        const auto listed = std::make_shared<Listing>();
         for (const DirEntryRefCountPtr& entry : folders) {
-            listed->folders.push_back({.name = entry->GetName()});
-            Collect(entry, listed->folders.back(), quit.GetStopToken());
+            listed->top.folders.push_back({.name = entry->GetName()});
+            Collect(entry, listed->top.folders.back(), listed->read, quit.GetStopToken());
         }
         port.Post([this, listed, folderID, stop = quit.GetStopToken()] {
             if (stop.stop_requested())
                 return;
             --m_listings;
+            ForgetUnread(m_root, listed->read);
             BurnFolder* const target = m_root.Find(folderID);
-            Merge(target ? *target : m_root, *listed);
+            Merge(target ? *target : m_root, listed->top);
             OnChanged();
         });
     };
@@ -409,7 +424,7 @@ bool CBurnBasket::FromXml(const QByteArray& text)
                   folder.files.push_back({folder.MakeFreeName(name), entry});
               }
               for (const orv::CXMLNode* const child : node.GetChildrenNamed(u"Unread"))
-                  folder.sources[toPath(child->Text())] = false;
+                  folder.unread.insert(toPath(child->Text()));
               for (const orv::CXMLNode* const child : node.GetChildrenNamed(u"Folder")) {
                   QString name;
                   if (!child->GetChildBase64(u"Name", name))
@@ -425,6 +440,7 @@ bool CBurnBasket::FromXml(const QByteArray& text)
     int32_t size = static_cast<int32_t>(m_discSize);
     top->GetChildInt(u"DiscSize", size);
     m_discSize = static_cast<DiscSize>(std::clamp(size, 0, static_cast<int32_t>(DiscSize::BluRay50)));
+    Empty(); // of what is still on its way, too
     m_root = std::move(root);
     m_lastID = lastID;
     OnChanged();

@@ -11,8 +11,8 @@
 
 #include <QObject>
 
-#include <map>
 #include <memory>
+#include <set>
 
 class IApplication;
 
@@ -26,7 +26,7 @@ struct BurnFolder {
     QString name{};
     std::vector<BurnFile> files{};
     std::vector<BurnFolder> folders{};
-    std::map<QString, bool> sources{}; // the folders here that were added to it, and whether all in them was listed
+    std::set<QString> unread{}; // the folders here that were added to it, and of which not all could be listed
 
     [[nodiscard]] BurnFolder* Find(int folderID);
     [[nodiscard]] BurnFolder* FindParent(int folderID);

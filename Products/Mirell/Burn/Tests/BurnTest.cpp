@@ -64,7 +64,9 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
     basket->Add(0, CDirRefTable({Entry("below")}));
     basket->Empty(); // before the folder has come
     EXPECT_FALSE(basket->FromXml("<a>no basket</a>"));
+    basket->Add(0, CDirRefTable({Entry("below")}));
     ASSERT_TRUE(basket->FromXml(saved));
+    EXPECT_TRUE(basket->CanBeBurned()) << "a folder of the basket before it still comes";
     EXPECT_THAT(Targets(Companions::StayHere),
         UnorderedElementsAre("First.jpg", "A_2.jpg", "Best/below/A.jpg", "Best/below/c_1.jpg"));
     EXPECT_TRUE(std::filesystem::exists(Pictures("a.jpg")));
@@ -92,6 +94,8 @@ TEST_F(BurnTest, AFolderThatCantBeReadIsNamedBeforeADiscIsBurned)
     ASSERT_TRUE(basket->FromXml(basket->ToXml()));
     EXPECT_THAT(burn(CDirRefTable({Entry("other/far")})), testing::SizeIs(1)) << "the other one is still missing";
     std::filesystem::create_directories(Pictures("far"));
+    const std::vector<BurnFolder>& inBasket = basket->GetRoot().folders;
+    EXPECT_TRUE(basket->Rename(std::ranges::find(inBasket, u"far"_s, &BurnFolder::name)->id, u"Later"_s));
     EXPECT_THAT(burn(folders), testing::IsEmpty());
 }
 
