@@ -21,9 +21,10 @@ struct CCreationCommand : IManageFeature {
 
 void ForgetSaverPictures(const CFileOperation::IsHidden& isHidden)
 {
-    std::vector<SaverPicture> pictures = ReadSaverPictures();
-    if (std::erase_if(pictures, [&](const SaverPicture& picture) { return isHidden(picture.path); }) > 0
-        && !WriteSaverPictures(pictures))
+    auto pictures = ReadSaverPictures();
+    if (!pictures
+        || (std::erase_if(*pictures, [&](const SaverPicture& picture) { return isHidden(picture.path); }) > 0
+            && !WriteSaverPictures(*pictures)))
         qWarning("the screen saver's list tells of the private folder");
 }
 

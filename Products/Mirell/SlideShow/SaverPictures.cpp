@@ -8,6 +8,8 @@
 
 #include <QtEndian>
 
+#include <cerrno>
+
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -36,9 +38,12 @@ QByteArray TakeText(CByteReader& reader, uint32_t size)
 } // namespace
 
 // Behind the version, each picture has three lengths and three texts in UTF-8. Its path is the bytes of its name.
-std::vector<SaverPicture> ReadSaverPictures()
+std::optional<std::vector<SaverPicture>> ReadSaverPictures()
 {
-    const QByteArray bytes = ReadWholeFile(GetDataPath()).value_or(QByteArray());
+    const Result<QByteArray> read = ReadWholeFile(GetDataPath());
+    if (!read && read.error().code != ENOENT)
+        return std::nullopt;
+    const QByteArray bytes = read.value_or(QByteArray());
     CByteReader reader(std::as_bytes(std::span(bytes.constData(), size_t(bytes.size()))));
     std::vector<SaverPicture> pictures;
     if (reader.ReadUInt32().value_or(0) != Version)

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <optional>
 #include <vector>
 
 struct SaverPicture {
@@ -13,5 +14,7 @@ struct SaverPicture {
     bool operator==(const SaverPicture&) const = default;
 };
 
-[[nodiscard]] std::vector<SaverPicture> ReadSaverPictures(); // none when there is no such file, or another one
+// None when there is no such file, or another one. Nothing when it can't be read now: whoever writes it then loses
+// them.
+[[nodiscard]] std::optional<std::vector<SaverPicture>> ReadSaverPictures();
 [[nodiscard]] orv::Result<> WriteSaverPictures(const std::vector<SaverPicture>& pictures);

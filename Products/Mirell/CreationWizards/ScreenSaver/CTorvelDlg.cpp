@@ -76,7 +76,15 @@ void CTorvelDlg::AddEarlierOnes()
     m_runner.Run([this, port = m_port, data = m_browser.GetDataManager()](const std::stop_token& stop) {
         CDirRefTable earlier;
         std::vector<SaverPicture> away, silent;
-        for (const SaverPicture& picture : ReadSaverPictures()) {
+        const auto stored = ReadSaverPictures();
+        if (!stored) {
+            port.Post([this] {
+                MirellMessageBox(this, Str(266519, "The screen saver's list of pictures can't be read"));
+                reject();
+            });
+            return;
+        }
+        for (const SaverPicture& picture : *stored) {
             if (stop.stop_requested())
                 return;
             if (IsSilent(GetParentPath(picture.path))) {
@@ -95,7 +103,7 @@ void CTorvelDlg::AddEarlierOnes()
             m_silent = silent;
             m_pictures->Add(earlier);
             m_hasAll = true;
-            setEnabled(true);
+            m_done->setEnabled(true);
             if (m_wish)
                 Save(*m_wish);
         });
@@ -117,7 +125,7 @@ void CTorvelDlg::Save(Then then)
 {
     if (!m_hasAll) { // else those of last time would be lost
         m_wish = then;
-        return setEnabled(false);
+        return m_done->setEnabled(false);
     }
     const CDirRefTable pictures = m_pictures->GetEntries();
     if (pictures.GetCount() < LeastPictures) {

@@ -48,7 +48,7 @@ int main(int argc, char** argv)
     SlideShowSettings settings = LoadSlideShowSettings(options, SlideShowUse::ScreenSaver);
     settings.endsAtInput = settings.repeat = true;
     CD3DSlideShow::Items items;
-    for (const SaverPicture& picture : ReadSaverPictures())
+    for (const SaverPicture& picture : ReadSaverPictures().value_or(std::vector<SaverPicture>()))
         items.push_back({.path = picture.path, .source = std::make_shared<CSaverSlide>(picture)});
     if (items.empty()) { // tells why it is dark
         QImage dark(16, 16, QImage::Format_RGB32);

@@ -266,8 +266,13 @@ TEST(SaverPictures, ComeBackAsFarAsTheirFileIsWhole)
     EXPECT_EQ(file.peek(29), QByteArray("d\0\0\0\x0D\0\0\0\0\0\0\0\0\0\0\0/photos/a.jpg", 29));
     for (qint64 size = file.size() - 1; size >= 0; --size) {
         file.resize(size);
-        EXPECT_EQ(ReadSaverPictures().size(), size >= 29 ? 1U : 0U) << size;
+        EXPECT_EQ(ReadSaverPictures()->size(), size >= 29 ? 1U : 0U) << size;
     }
+    ASSERT_TRUE(file.remove());
+    EXPECT_TRUE(ReadSaverPictures()->empty());
+    ASSERT_TRUE(QDir().mkdir(file.fileName())); // as little to be read as what lies on a disk that fails
+    EXPECT_EQ(ReadSaverPictures(), std::nullopt);
+    ASSERT_TRUE(QDir().rmdir(file.fileName()));
 }
 
 TEST_F(SlideShow, TellsInItsTextsWhatIsShown)
