@@ -1,5 +1,6 @@
 #include "Products/Mirell/View/CViewSnapshots.h"
 
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/ThemeLib/ScreenMessage.h"
@@ -12,12 +13,15 @@
 
 using namespace orv;
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
-// Snapshots are states of the untouched picture.
-std::shared_ptr<Image> OpenUndeveloped(const IDirEntry& entry, const QString& settings)
+// Snapshots are states of the untouched picture. None when the settings can't be read.
+std::shared_ptr<Image> OpenSnapshot(const IDirEntry& entry, const QString& settings)
 {
+    if (CDevelopParams params; !DeserializeDevelopParams(settings, params))
+        return nullptr;
     std::shared_ptr<Image> image = entry.CanSave() ? entry.GetOriginalImage() : nullptr;
     if (!image)
         image = OpenImageShared(entry.GetPath());
@@ -75,8 +79,8 @@ void CViewSnapshots::Open()
                     List(entry, snapshots);
             });
             for (int i = 0; i < snapshots.size() && !stop.stop_requested(); ++i) {
-                const auto image = OpenUndeveloped(*entry, SettingsOf(snapshots[i]));
-                if (image->Decode({.width = side, .height = side}))
+                const auto image = OpenSnapshot(*entry, SettingsOf(snapshots[i]));
+                if (image && image->Decode({.width = side, .height = side}))
                     port.Post([=, this, picture = ToQImage(image->GetDisplayDIB())] {
                         if (!stop.stop_requested() && m_popup)
                             m_popup->SetPicture(i, picture);
@@ -104,6 +108,9 @@ void CViewSnapshots::Show(const DirEntryRefCountPtr& entry, const QString& name,
 {
     if (entry != Listing().GetCurrentFile())
         return;
-    m_host.Get<CViewMode>().ShowForNow(OpenUndeveloped(*entry, settings));
+    const std::shared_ptr<Image> image = OpenSnapshot(*entry, settings);
+    if (!image)
+        return ShowScreenMessage(&m_view, Str(150275, "The snapshot “%1” can't be read.").arg(name), 8s);
+    m_host.Get<CViewMode>().ShowForNow(image);
     ShowScreenMessage(&m_view, name);
 }
