@@ -119,7 +119,7 @@ CDatabaseAccess* CDataManager::GetDatabase()
 
     const std::lock_guard lock(m_opening);
     if (m_pConnected || std::chrono::steady_clock::now() < m_nextAttempt) {
-        if (!m_pConnected && m_nextAttempt != std::chrono::steady_clock::time_point::max())
+        if (!m_pConnected && m_pDatabase)
             CCatalogAnswers::NoteMissing();
         return m_pConnected;
     }
@@ -137,10 +137,12 @@ CDatabaseAccess* CDataManager::GetDatabase()
     }
     if (opened != CatalogResult::Done) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(opened));
-        if (IsBusy(opened) || opened == CatalogResult::CatalogNotFound) { // others use it alone, or its disk is away
+        if (IsBusy(opened) || opened == CatalogResult::CatalogNotFound) // others use it alone, or its disk is away
             m_nextAttempt = std::chrono::steady_clock::now() + RetryTime;
+        if (IsBusy(opened))
             CCatalogAnswers::NoteMissing();
-        }
+        else
+            m_pDatabase.reset(); // people know, and work with what the files say
         return nullptr;
     }
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);

@@ -1,6 +1,7 @@
 // A real catalog over a real folder, through everything above the tables.
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
@@ -453,8 +454,14 @@ TEST_F(CatalogTest, ARefusedCatalogMakesRoomForANewOne)
 TEST_F(CatalogTest, NothingIsMadeWhereADiskIsAway)
 {
     const QString disk = home.filePath(u"disk"_s);
-    EXPECT_FALSE(CDataManager(DataManagerInit{disk + u"/catalogs/Trips"_s}).ConnectCatalog());
+    CDataManager without({.catalogPath = disk + u"/catalogs/Trips"_s});
+    EXPECT_FALSE(without.ConnectCatalog());
     EXPECT_FALSE(orv::FileExists(disk));
+    const CCatalogAnswers answers;
+    WritePicture("a.jpg");
+    EXPECT_EQ(
+        without.GetEntryForPath(orv::FromFileBytes(Pictures("a.jpg")))->GetCaption(LoadMode::CatalogOrFile), QString());
+    EXPECT_TRUE(answers.AreComplete()) << "people can't make albums on the road";
 
     BrowseHostCallbacks host;
     host.GetDefaultCatalogFolder = [] { return orv::GetKnownFolder(orv::KnownFolder::LocalData); };
