@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 
 CRenamePreview::CRenamePreview(std::shared_ptr<const CBatchFileRenameController> files, QObject* parent)
     : QAbstractTableModel(parent)
@@ -13,7 +14,7 @@ CRenamePreview::CRenamePreview(std::shared_ptr<const CBatchFileRenameController>
 CRenamePreview::~CRenamePreview()
 {
     m_port.Close();
-    m_threads.QuitAll(false); // workers hold all that they use
+    LeaveSmallWork(m_threads); // disks and the catalog may not answer
 }
 
 void CRenamePreview::SetParams(const CBatchFileRenameParams& params)
