@@ -1,5 +1,6 @@
 // What the Manage window does with single items: captions, links, and clicks on the signs of a thumbnail.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -72,7 +73,11 @@ void CBrowser::AskForCaptions(const CDirRefTable& files)
         return;
     orv::HoldKeysForDialog();
     Workers().Start(u"Read a caption"_s, [=, this, port = Port()](auto&) {
-        port.Post([=, this, old = files[0]->GetCaption(LoadMode::CatalogOrFile)] {
+        const CCatalogAnswers answers;
+        const QString old = files[0]->GetCaption(LoadMode::CatalogOrFile);
+        port.Post([=, this, isRead = answers.AreComplete()] {
+            if (!isRead) // Enter would replace a caption that nobody has seen
+                return void(MirellMessageBox(this, Str(169100, "The catalog can't be read at the moment.")));
             CSetCaptionDlg dialog(this, files[0]->GetDisplayName(), old, files.GetCount());
             const auto shown = std::make_shared<int>(0);
             dialog.SetGoOn([&] {
@@ -84,8 +89,10 @@ void CBrowser::AskForCaptions(const CDirRefTable& files)
                 dialog.ShowNext(files[*shown]->GetDisplayName());
                 Workers().Start(u"Read a caption"_s,
                     [port, shown, index = *shown, file = files[*shown], asked = QPointer(&dialog)](auto&) {
-                        port.Post([=, present = file->GetCaption(LoadMode::CatalogOrFile)] {
-                            if (asked && *shown == index)
+                        const CCatalogAnswers answers;
+                        const QString present = file->GetCaption(LoadMode::CatalogOrFile);
+                        port.Post([=, isRead = answers.AreComplete()] {
+                            if (asked && *shown == index && isRead) // else Enter leaves it as it is
                                 asked->OfferPresent(present);
                         });
                     });

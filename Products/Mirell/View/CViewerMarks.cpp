@@ -1,8 +1,10 @@
 #include "Products/Mirell/View/CViewerMarks.h"
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogPanes/Commands.h"
@@ -141,7 +143,11 @@ void CViewerMarks::AskForCaption()
 {
     orv::HoldKeysForDialog();
     Frame().Workers().Start(u"Read a caption"_s, [this, port = Frame().Port(), entry = Listing().GetCurrent()](auto&) {
-        port.Post([this, entry, old = entry->GetCaption(LoadMode::CatalogOrFile)] {
+        const CCatalogAnswers answers;
+        const QString old = entry->GetCaption(LoadMode::CatalogOrFile);
+        port.Post([this, entry, old, isRead = answers.AreComplete()] {
+            if (!isRead) // Enter would replace a caption that nobody has seen
+                return void(MirellMessageBox(&Frame(), Str(169100, "The catalog can't be read at the moment.")));
             CSetCaptionDlg dialog(&Frame(), entry->GetDisplayName(), old);
             if (dialog.exec() == QDialog::Accepted)
                 m_host.GetFileListController()->ChangeEntries(CDirRefTable({entry}),
