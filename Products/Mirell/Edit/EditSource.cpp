@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/Metadata/MetadataValue.h"
@@ -41,8 +42,10 @@ void FillInFields(DocumentState& document, const IDirEntry& entry)
     for (CEMLayer& layer : document.layers)
         if (layer.IsTextLayer()) {
             const auto text = layer.GetProperties().text->Clone();
+            const CCatalogAnswers answers;
             text->RefreshInlineFields([&](const QString& tag) { return ExpandFieldPlaceholders(tag, entry); });
-            layer.SetTextLayerSettings(text);
+            if (answers.AreComplete()) // else what they said then is better than nothing
+                layer.SetTextLayerSettings(text);
         }
 }
 

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Print/Pages/CPrintImage.h"
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/MetadataBlocks/MetadataBlocks.h"
@@ -122,13 +123,15 @@ QString CPrintImage::ExpandText(const QString& text) const
         if (m_text.first == text)
             return m_text.second;
     }
+    const CCatalogAnswers answers;
     QString expanded = text;
     if (m_picture.entry)
         expanded = ExpandFieldPlaceholders(text, *m_picture.entry);
     else
         expanded.replace(GetFieldPlaceholder(MDSF_FILE_NAME), m_picture.name);
     const std::lock_guard guard(m_lock);
-    m_text = {text, expanded};
+    if (answers.AreComplete()) // else it is asked for again
+        m_text = {text, expanded};
     return expanded;
 }
 
