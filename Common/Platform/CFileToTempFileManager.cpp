@@ -5,6 +5,8 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
+#include <unistd.h>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -34,11 +36,15 @@ Result<QString> CFileToTempFileManager::MakeFolder(bool isSecret)
 Result<QString> CFileToTempFileManager::GetFile(const QString& path)
 {
     IContainedFiles* const container = FindContainer(path);
-    if (!container || !container->GetInfo(path)) // also an archive itself
+    if (!container || access(ToFileBytes(path).c_str(), F_OK) == 0) // also an archive itself
         return path;
+    const Result<FileInfo> info = container->GetInfo(path);
+    if (!info)
+        return tl::unexpected(info.error());
     const std::lock_guard lock(m_lock);
-    if (const auto known = m_files.find(path); known != m_files.end())
-        return known->second;
+    if (const auto known = m_files.find(path);
+        known != m_files.end() && known->second.size == info->size && known->second.modified == info->modified)
+        return known->second.file;
     Result<QString> folder = MakeFolder(container->IsSecret(path));
     if (!folder)
         return folder;
@@ -49,7 +55,8 @@ Result<QString> CFileToTempFileManager::GetFile(const QString& path)
     if (auto copied = CopyNewFile(path, file); !copied)
         return tl::unexpected(copied.error());
     static_cast<void>(SetReadOnly(file, true));
-    return m_files[path] = file;
+    m_files[path] = {file, info->size, info->modified};
+    return file;
 }
 
 void CFileToTempFileManager::Forget(const QString& folder)
@@ -58,7 +65,7 @@ void CFileToTempFileManager::Forget(const QString& folder)
     std::erase_if(m_files, [&](const auto& file) {
         const bool isBelow = file.first.startsWith(folder + u'/');
         if (isBelow)
-            static_cast<void>(DeleteFile(file.second));
+            static_cast<void>(DeleteFile(file.second.file));
         return isBelow;
     });
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Base/Result.h"
+#include "Common/Base/Values.h"
 #include "Common/Platform/CTemporaryFolder.h"
 
 #include <map>
@@ -21,10 +22,16 @@ public:
     void Forget(const QString& folder);                         // all that came from there
 
 private:
+    struct Copy {
+        QString file;
+        uint64_t size = 0; // of what was copied, and when that was changed
+        FileTime modified{};
+    };
+
     Result<QString> MakeFolder(bool isSecret);
 
     std::mutex m_lock; // guards what follows
-    std::map<QString, QString> m_files;
+    std::map<QString, Copy> m_files;
     std::optional<CTemporaryFolder> m_folder, m_secretFolder; // made when they are needed
     int m_last = 0;
 };

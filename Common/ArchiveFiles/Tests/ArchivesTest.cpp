@@ -1,4 +1,5 @@
 #include "Common/ArchiveFiles/CArchives.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -81,6 +82,19 @@ TEST_F(Archives, WhatTheyHoldIsReadLikeAnyFile)
     ASSERT_TRUE(CArchives::Get().Create(outer, {&add, 1}, {}));
     EXPECT_EQ(Read(outer + u"/in/trip.zip/rome/b.txt"_s), "rome/b.txt");
     EXPECT_THAT(Names(outer + u"/in/trip.zip"_s), UnorderedElementsAre("a.txt", "rome/"));
+}
+
+TEST_F(Archives, OtherProgramsGetWhatTheyHoldNow)
+{
+    const auto getFile
+        = [](const QString& path) { return CFileToTempFileManager::Get().GetFile(path).value_or(u""_s); };
+    const QString zip = Make(u"trip.zip"_s, {u"a.txt"_s}), inside = zip + u"/a.txt"_s;
+    EXPECT_EQ(getFile(zip), zip); // itself a file like others
+    EXPECT_EQ(Read(getFile(inside)), "a.txt");
+    ASSERT_TRUE(Change(zip, {Kind::Add, u"a.txt"_s, Write(u"new"_s, "a new one")}));
+    EXPECT_EQ(Read(getFile(inside)), "a new one");
+    Write(u"trip.zip"_s, "no archive any more");
+    EXPECT_EQ(getFile(inside), u"");
 }
 
 TEST_F(Archives, AreChangedAsAWholeAlsoOneInTheOther)
