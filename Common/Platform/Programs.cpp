@@ -157,9 +157,11 @@ void OpenWithUserProgram(const QString& pathOrUrl, std::function<void()> onFailu
     });
 }
 
+// Desktops may leave the file when people switch it off, and say so in there.
 bool StartsAtLogin(const QString& program)
 {
-    return FileExists(AutostartFile(program));
+    const Result<QByteArray> entry = ReadWholeFile(AutostartFile(program));
+    return entry && !entry->contains("\nHidden=true") && !entry->contains("\nX-GNOME-Autostart-enabled=false");
 }
 
 Result<> SetStartAtLogin(const QString& program, bool on, const QStringList& arguments)

@@ -130,6 +130,11 @@ TEST(Programs, StartAtLoginAsTheDesktopReadsIt)
     ASSERT_TRUE(SetStartAtLogin(u"MirellTest"_s, true, {u"/tray"_s, u"50% of \"a\\b\""_s}));
     EXPECT_TRUE(StartsAtLogin(u"MirellTest"_s));
     EXPECT_TRUE(ReadWholeFile(file)->contains(R"( /tray "50%% of \\"a\\\\b\\"")"));
+    for (const QByteArray line : {"Hidden=true\n", "X-GNOME-Autostart-enabled=false\n"}) {
+        ASSERT_TRUE(SetStartAtLogin(u"MirellTest"_s, true));
+        (*OpenFile(file, QIODevice::WriteOnly | QIODevice::Append))->write(line);
+        EXPECT_FALSE(StartsAtLogin(u"MirellTest"_s)) << line.constData();
+    }
     EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
     EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
     EXPECT_FALSE(StartsAtLogin(u"MirellTest"_s));
