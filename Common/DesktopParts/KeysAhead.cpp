@@ -17,6 +17,7 @@
 #include <deque>
 #include <memory>
 #include <mutex>
+#include <system_error>
 #include <thread>
 
 namespace orv {
@@ -76,6 +77,18 @@ public:
         const bool isOurs = m_window || QGuiApplication::focusWindow(); // else somebody types into another program
         if (window.isActiveWindow() || !isOurs)
             return;
+        try {
+            m_guard = std::jthread([server = m_server](const std::stop_token& stop) {
+                std::mutex mutex;
+                std::unique_lock lock(mutex);
+                std::condition_variable_any pause;
+                pause.wait_for(lock, stop, std::chrono::milliseconds(MostHungMs), [] { return false; });
+                if (!stop.stop_requested())
+                    GiveBack(server);
+            });
+        } catch (const std::system_error&) { // the system has no thread left: a key may get lost
+            return;
+        }
         m_asking = nullptr;
         m_left = nullptr;
         m_window = &window;
@@ -85,14 +98,6 @@ public:
             = xcb_grab_keyboard(m_server, false, m_root, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
         free(xcb_grab_keyboard_reply(m_server, question, nullptr));
         m_patience.start(MostMs);
-        m_guard = std::jthread([server = m_server](const std::stop_token& stop) {
-            std::mutex mutex;
-            std::unique_lock lock(mutex);
-            std::condition_variable_any pause;
-            pause.wait_for(lock, stop, std::chrono::milliseconds(MostHungMs), [] { return false; });
-            if (!stop.stop_requested())
-                GiveBack(server);
-        });
     }
 
     void Follow(QWidget& dialog)
