@@ -3,11 +3,14 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QDateTime>
 
@@ -27,6 +30,11 @@ orv::Result<> Explain(const orv::ImageSaver& saver)
 
 orv::Result<QString> CScanStore::Store(const std::function<orv::Result<>(const QString& path)>& write)
 {
+    if (orv::IsDiskAway(m_target.folder)) // since the last page
+        return orv::Failure(orv::Str(111003, "“%1” lies on a drive that isn't connected.")
+                                .arg(orv::ToDisplayName(m_target.folder))
+                                .toStdString(),
+            0);
     if (auto made = orv::CreateFolders(m_target.folder); !made)
         return tl::unexpected(made.error());
     // Under a name by itself first: what follows asks the file, and perhaps a person.
