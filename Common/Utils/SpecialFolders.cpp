@@ -4,6 +4,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QDate>
+
 QString GetOriginalsFolderName()
 {
     return orv::Str(18116, "[Originals]");
@@ -27,7 +29,8 @@ bool IsUsuallyHidden(const QString& name)
 
 bool IsBackupFolderName(const QString& name)
 {
-    return name.startsWith(QStringLiteral("MirellBK_"));
+    const QString begin = QStringLiteral("MirellBK_");
+    return name.startsWith(begin) && QDate::fromString(name.mid(begin.size(), 10), Qt::ISODate).isValid();
 }
 
 QString GetOriginalPathOf(const QString& picture)

@@ -11,7 +11,8 @@
 // system may read.
 [[nodiscard]] bool IsUsuallyHidden(const QString& name);
 
-// "MirellBK_2026-12-24". It has copies of what the catalog knows already, wherever somebody puts it.
+// "MirellBK_2026-12-24", "MirellBK_2026-12-24 (copy)". It has copies of what the catalog knows already, wherever
+// somebody puts it.
 [[nodiscard]] bool IsBackupFolderName(const QString& name);
 
 // Where they are for a picture, or would be.

@@ -29,6 +29,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -291,6 +292,8 @@ void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString&
     const QString note
         = hasRecords && assetID == 0 && GetDatabase() && !entry->IsFolder() ? TrashNotes::FindFor(*entry) : QString();
     const auto folder = hasRecords ? entry->GetFolder() : nullptr;
+    if (folder && IsBackupFolderName(entry->GetName())) // kept out by its name alone: from now on by a record
+        entry->GetCatalogFolderID(true);
     const auto oldPlace = folder && GetFolderRoots() ? GetFolderRoots()->FindPlace(oldPath, false) : std::nullopt;
     if (!m_pEntryFactory->RenameEntry(entry, newPath))
         return;

@@ -305,6 +305,8 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         if (const auto parent = entry->GetParent();
             m_request.keepExclusion && entry->IsExcluded() && !parent->IsExcluded())
             folder->SetExclusionState(true);
+        else if (!entry->IsExcluded() && folder->IsExcluded() && !folder->GetParent()->IsExcluded())
+            folder->SetExclusionState(false); // a backup that a person has included
         if (const FolderSortOrder order = entry->GetFolderSortOrder(); order.column >= 0)
             folder->SetFolderSortOrder(order);
         if (step = CopyRecord(entry, folder); step != Step::Done) {

@@ -330,6 +330,27 @@ TEST_F(BackupFixture, ItsPicturesStayOutOfTheCatalogWhereverItLies)
     EXPECT_NE(Entry(copy)->GetAssetID(LoadMode::CatalogAgain), 0);
 }
 
+TEST_F(BackupFixture, WhetherItsFolderIsInTheCatalogGoesAlongWithIt)
+{
+    const std::string left = "MirellBK_2026-12-24", included = "MirellBK_2026-12-25 (copy)";
+    for (const std::string& folder : {left, included, "below"s, "MirellBK_Rome"s})
+        std::filesystem::create_directories(Pictures(folder));
+    Open();
+    EXPECT_FALSE(Entry("MirellBK_Rome")->IsExcluded()); // somebody's own
+    ASSERT_TRUE(Entry(included)->SetExclusionState(false));
+
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(Entry(left));
+    rename.newName = u"Old"_s;
+    ASSERT_EQ(rename.Run(), FileOpResult::Done);
+    EXPECT_TRUE(Entry("Old")->IsExcluded());
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntry(Entry(included));
+    copy.targetFolder = Entry("below");
+    ASSERT_EQ(copy.Run(), FileOpResult::Done);
+    EXPECT_FALSE(Entry("below/" + included)->IsExcluded());
+}
+
 TEST_F(BackupFixture, AnotherProgramLeavesARunningBackupAlone)
 {
     WritePicture("a.jpg");
