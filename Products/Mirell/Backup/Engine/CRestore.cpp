@@ -183,18 +183,19 @@ void CRestore::UnpackThumbnails(CStagedCatalog& staged)
 {
     const Unit unit = OpenUnit(m_selected.backupPath);
     bool isWhole = true;
-    for (orv::CFolderReader folder(m_selected.backupPath); folder.Next();) {
+    orv::CFolderReader folder(m_selected.backupPath);
+    while (folder.Next()) {
         const QString name = folder.Name(), copy = orv::PathCombine(m_selected.backupPath, name);
         if (folder.Kind() == orv::FileKind::File && !folder.IsLink() && IsThumbnails(name))
             isWhole = isWhole && GetProvedSum(unit, copy)
                 && orv::CopyFile(copy, orv::PathCombine(staged.GetPath(), name), orv::IfThere::Replace);
     }
-    if (isWhole)
+    if (isWhole && folder.Outcome())
         return;
     m_report.notRestored << Str(6186, "The thumbnails couldn't all be restored.");
-    for (orv::CFolderReader folder(staged.GetPath()); folder.Next();) // they are made again
-        if (IsThumbnails(folder.Name()) && orv::FileExists(orv::PathCombine(m_selected.backupPath, folder.Name())))
-            static_cast<void>(orv::DeleteFile(orv::PathCombine(staged.GetPath(), folder.Name())));
+    for (orv::CFolderReader copies(staged.GetPath()); copies.Next();) // they are made again
+        if (IsThumbnails(copies.Name()) && orv::FileExists(orv::PathCombine(m_selected.backupPath, copies.Name())))
+            static_cast<void>(orv::DeleteFile(orv::PathCombine(staged.GetPath(), copies.Name())));
 }
 
 QString CRestore::MoveToThisMachine(CStagedCatalog& staged)

@@ -78,7 +78,8 @@ orv::Result<> MoveOnlineFiles(const QString& from, const QString& to)
         return made;
     if (orv::IsSameFile(from, to)) // by another name: what was moved would be deleted
         return {};
-    for (orv::CFolderReader folder(from); folder.Next();) {
+    orv::CFolderReader folder(from);
+    while (folder.Next()) {
         if (folder.Kind() != orv::FileKind::File || !s_names.match(folder.Name()).hasMatch())
             continue;
         const QString path = orv::PathCombine(from, folder.Name());
@@ -86,6 +87,8 @@ orv::Result<> MoveOnlineFiles(const QString& from, const QString& to)
             return copied;
         moved << path;
     }
+    if (!folder.Outcome() && folder.Outcome().error().code != ENOENT)
+        return folder.Outcome();
     for (const QString& path : moved)
         static_cast<void>(orv::DeleteFile(path)); // one that stays is an old copy
     return {};
