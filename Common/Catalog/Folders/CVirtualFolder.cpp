@@ -10,6 +10,15 @@
 #include <cerrno>
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr auto LookAgain = 2000ms, LookSoon = 100ms;
+
+std::atomic<Clock::time_point> s_busy; // when the catalog last told nothing of a folder
+
+} // namespace
 
 CVirtualFolder::CVirtualFolder(CDataManager* dataManager, FolderKind kind)
     : m_pDataManager(dataManager)
@@ -66,7 +75,7 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         // Files ask for their folder one by one: a missing one is looked for again after a while only.
         if (m_record.FOLDER_ID != 0)
             return m_record;
-        if (!create && std::chrono::steady_clock::now() - m_looked < 2s) {
+        if (!create && Clock::now() - m_looked < LookAgain) {
             if (!m_hadAnswer)
                 CCatalogAnswers::NoteMissing();
             return m_record;
@@ -75,24 +84,24 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         lock.unlock();
         const QString path = folder.GetPath();
         const CCatalogAnswers answers;
-        const CDBFolderRec record = ReadFolderRecord(folder, create);
+        const auto record = ReadFolderRecord(folder, create);
         const bool hasMoved = folder.GetPath() != path;
         lock.lock();
         if (hasMoved || forgotten != m_forgotten)
             continue;
-        if (record.FOLDER_ID != 0) // else another thread may have added it meanwhile
-            m_record = record;
-        m_looked = std::chrono::steady_clock::now();
+        if (record && record->FOLDER_ID != 0) // else another thread may have added it meanwhile
+            m_record = *record;
+        m_looked = Clock::now() - (record ? 0ms : LookAgain - LookSoon);
         m_hadAnswer = answers.AreComplete();
         return m_record;
     }
 }
 
-CDBFolderRec CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool create)
+std::optional<CDBFolderRec> CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool create)
 {
     const auto place = FindPlace(folder, create);
     if (!place)
-        return {};
+        return CDBFolderRec();
     const MissingFolders missing = !create   ? MissingFolders::StayAway
         : CVirtualFolder::IsExcluded(folder) ? MissingFolders::AreAddedExcluded
                                              : MissingFolders::AreAdded;
@@ -100,11 +109,18 @@ CDBFolderRec CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool crea
         folder.GetFolderID(true); // those above it needn't be excluded
     bool added = false;
     CDBFolderRec record;
-    return m_pDataManager->GetDatabase()->Insist(
-               CDatabaseRequestManager::GetFolderInfoForPath, place->rootID, place->path, missing, added, record)
-            == CatalogResult::Done
-        ? record
-        : CDBFolderRec();
+    const CDatabaseAccess& database = *m_pDataManager->GetDatabase();
+    const auto& find = CDatabaseRequestManager::GetFolderInfoForPath;
+    // Who has waited in vain has done so for the others, too: for the folders above this one, and for the next files.
+    const bool waits = create || Clock::now() - s_busy.load() > 1s;
+    const CatalogResult found = waits ? database.Insist(find, place->rootID, place->path, missing, added, record)
+                                      : database.Ask(find, place->rootID, place->path, missing, added, record);
+    if (IsBusy(found)) {
+        CCatalogAnswers::NoteMissing();
+        s_busy = Clock::now();
+        return {};
+    }
+    return found == CatalogResult::Done ? record : CDBFolderRec();
 }
 
 std::optional<CFolderRoots::Place> CVirtualFolder::FindPlace(const IDirEntry& folder, bool create)

@@ -60,11 +60,12 @@ public:
 
 protected:
     virtual std::optional<CFolderRoots::Place> FindPlace(const IDirEntry& folder, bool create);
-    CDBFolderRec ReadFolderRecord(const IDirEntry& folder, bool create);
 
     CDataManager* const m_pDataManager;
 
 private:
+    std::optional<CDBFolderRec> ReadFolderRecord(const IDirEntry& folder, bool create); // nothing: the catalog is busy
+
     const FolderKind m_kind;
 
     std::mutex m_lock; // guards what follows; not held while the catalog is asked

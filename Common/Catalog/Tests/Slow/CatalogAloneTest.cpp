@@ -5,9 +5,11 @@
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Metadata/MetadataValue.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
@@ -219,12 +221,28 @@ TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
     other->kill();
     other->waitForFinished();
 
-    QThread::sleep(2); // as long as a folder counts as unknown
+    QThread::msleep(200); // as long as a folder counts as unknown
     const CCatalogAnswers later;
     EXPECT_EQ(picture[0]->GetRating(LoadMode::Catalog), 3);
     EXPECT_TRUE(data->GetKeywordHelper()->RemoveKeyword(sea, picture));
     EXPECT_TRUE(data->GetKeywordHelper()->GetEntryKeywords(picture).empty());
     EXPECT_TRUE(later.AreComplete());
+}
+
+TEST_F(CatalogAlone, AFolderThatIsLeftOutIsSoAgainAsSoonAsTheCatalogAnswers)
+{
+    const QString path = folder.filePath(u"left out"_s);
+    ASSERT_TRUE(QDir().mkdir(path));
+    const DirEntryRefCountPtr leftOut = data->GetEntryForPath(path);
+    ASSERT_TRUE(leftOut->SetExclusionState(true));
+    data->ForgetRecords(leftOut);
+    CConnectionManager::Get().CloseCatalog(data->GetCatalogPath());
+    CDBConnection other;
+    ASSERT_EQ(other.Connect(data->GetCatalogPath(), CatalogAccess::Exclusive), CatalogResult::Success);
+    static_cast<void>(leftOut->IsExcluded()); // nobody can tell, not even after a while
+    ASSERT_EQ(other.Disconnect(), CatalogResult::Success);
+    QThread::msleep(200);
+    EXPECT_TRUE(leftOut->IsExcluded());
 }
 
 } // namespace
