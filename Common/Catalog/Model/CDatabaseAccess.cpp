@@ -10,7 +10,12 @@ using namespace std::chrono_literals;
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
+constexpr auto Patience = 10s;
 constexpr int64_t NoExtensionType = 2;
+
+std::atomic<Clock::time_point> s_end = Clock::time_point::max();
 
 thread_local int s_additionDepth = 0;
 
@@ -18,12 +23,21 @@ thread_local int s_additionDepth = 0;
 
 CatalogResult CDatabaseAccess::Repeat(const std::function<CatalogResult()>& ask)
 {
-    const auto patienceEnds = std::chrono::steady_clock::now() + 10s;
+    const auto begin = Clock::now();
+    const auto isPatient = [&] { // a moment's work of another thread is always waited for
+        const auto now = Clock::now();
+        return now < begin + Patience && (now < s_end.load() || now < begin + 500ms);
+    };
     CatalogResult result = ask();
-    for (; IsBusy(result) && std::chrono::steady_clock::now() < patienceEnds; result = ask())
+    for (; IsBusy(result) && isPatient(); result = ask())
         std::this_thread::sleep_for(20ms);
     CCatalogAnswers::Note(result);
     return result;
+}
+
+void CDatabaseAccess::HurryToEnd()
+{
+    s_end = Clock::now() + Patience;
 }
 
 int64_t CDatabaseAccess::GetFileTypeIDByExtension(const QString& extension)

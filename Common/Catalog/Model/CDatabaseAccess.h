@@ -39,6 +39,8 @@ public:
     {
         return Repeat([&] { return Ask(request, arguments...); });
     }
+    // The program ends: from now on all who insist have these seconds together, and not one after the other.
+    static void HurryToEnd();
 
     // The id of the files that end so ("JPG"), added when the catalog doesn't have it; 2 for names without one.
     int64_t GetFileTypeIDByExtension(const QString& extension);

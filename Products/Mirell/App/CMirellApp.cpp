@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/DesktopParts/DesktopParts.h"
 #include "Common/DesktopParts/InputOrder.h"
@@ -278,6 +279,7 @@ void CMirellApp::EndSmallWork()
 void CMirellApp::ExitInstance()
 {
     EndSmallWork();
+    CDatabaseAccess::HurryToEnd(); // what people have said is stored
     Services().StopAll();
     m_catalogOpener.join();
     WriteCatalogReport(*m_pDataManager);
