@@ -305,6 +305,8 @@ void CScanner::CompareFile(
             found.replaced.insert(Milliseconds(record.FTCREATED));
     } else if (const TriState isReadOnly = ToTriState(file->IsReadOnly());
                (isReborn && born != FileTime::None) || record.ISREADONLY != isReadOnly) {
+        if (isReborn)
+            NoteCopied(record);
         found.reborn.push_back({.ASSET_ID = record.ASSET_ID,
             .ISREADONLY = isReadOnly,
             .FTCREATED = born == FileTime::None ? record.FTCREATED : born,

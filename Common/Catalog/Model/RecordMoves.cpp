@@ -82,15 +82,6 @@ Version GetVersion(const CDBAssetRec& facts)
 std::mutex s_copiedLock;
 std::map<Version, int64_t> s_copied;
 
-void NoteCopied(const CDBAssetRec& before, int64_t assetID)
-{
-    constexpr size_t Most = 10000;
-    const std::lock_guard lock(s_copiedLock);
-    if (s_copied.size() >= Most)
-        s_copied.clear();
-    s_copied[GetVersion(before)] = assetID;
-}
-
 int64_t FindCopied(const CDBAssetRec& facts)
 {
     const std::lock_guard lock(s_copiedLock);
@@ -202,6 +193,14 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
     // Born in one moment, or the disk doesn't tell when: this one may be a copy that was made before the picture was
     // changed.
     return IsKnownFromElsewhere(successor) || IsAnotherPicture(successor, record.ASSET_ID, Others::MayBeThese, {});
+}
+
+// Others have moved the record's file, and copied it back.
+bool HasCopyInItsPlace(const CDBAssetRec& record, const IDirEntry& place, const CDBAssetRec& facts)
+{
+    const orv::FileTime born = place.Exists(true) ? GetFacts(place).FTCREATED : orv::FileTime::None;
+    return HasSameContents(record, facts) && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED)
+        && !IsFileTimeEmpty(born) && !SameTimeInMilliseconds(born, record.FTCREATED);
 }
 
 bool IsDescribed(const CDBAssetRec& record)
@@ -458,9 +457,12 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
             refused.Add(old);
             return Restored::Refused;
         }
-        QString itsOriginal;
-        if (!isCovered && !isSucceeded && !IsLost(*old))
+        if (!isCovered && !isSucceeded && !IsLost(*old)) {
+            if (!hasRecord && HasCopyInItsPlace(record, *old, facts))
+                return CopyRecordTo(file, record.ASSET_ID) ? Restored::Done : Restored::Nothing;
             continue;
+        }
+        QString itsOriginal;
         if (MakeRoomAt(*file, itsOriginal, record.ASSET_ID) && MoveRecord(record.ASSET_ID, *file)) {
             if (!itsOriginal.isEmpty())
                 FollowPicture(file->GetPath(), itsOriginal);
@@ -729,6 +731,17 @@ void NoteRename(const QString& from, const QString& to, int64_t assetID)
     s_renamed[from] = assetID;
 }
 
+void NoteCopied(const CDBAssetRec& before)
+{
+    constexpr size_t Most = 10000;
+    if (IsFileTimeEmpty(before.FTCREATED)) // by this the picture is known
+        return;
+    const std::lock_guard lock(s_copiedLock);
+    if (s_copied.size() >= Most)
+        s_copied.clear();
+    s_copied[GetVersion(before)] = before.ASSET_ID;
+}
+
 bool IsNameOfSave(const QString& name, const QString& ofPicture)
 {
     static const QRegularExpression s_added(u"^[\\W_]+(original|orig|old|backup|bak|new|temp|tmp)?[\\W_]*$"_s,
@@ -763,9 +776,8 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
             Request::GetAssetInfo, assetID, FOLDER_ID | SIZE | FTMODIFIED | FTCREATED, CDBIDVector(), record);
         if (result == Done)
             result = Move(record, entry);
-        if (result == Done && !IsFileTimeEmpty(record.FTCREATED)
-            && !SameTimeInMilliseconds(record.FTCREATED, GetFacts(entry).FTCREATED))
-            NoteCopied(record, assetID);
+        if (result == Done && !SameTimeInMilliseconds(record.FTCREATED, GetFacts(entry).FTCREATED))
+            NoteCopied(record);
     }
     return result == Done;
 }

@@ -33,6 +33,9 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 // its old name, that gets a copy.
 void NoteRename(const QString& from, const QString& to, int64_t assetID);
 
+// The record, as it was read, goes to a copy of its picture, which may turn up elsewhere: then that gets a copy.
+void NoteCopied(const CDBAssetRec& before);
+
 // What editors call the old file, or the new one until it is whole: "a_original.jpg", "a~.jpg", "a (old).jpg",
 // "a.tmp.jpg". People call other pictures "a sunset.jpg" and "a 2.jpg".
 [[nodiscard]] bool IsNameOfSave(const QString& name, const QString& ofPicture);

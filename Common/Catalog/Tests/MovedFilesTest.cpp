@@ -144,6 +144,17 @@ TEST_F(MovedFilesTest, APictureThatOthersCopyAndThenMoveKeepsWhatWasSaidAlsoWhen
     Scan("below");
     Scan("alps");
     EXPECT_THAT(FindOurs(), UnorderedElementsAre("alps/a.jpg", "below/a.jpg"));
+
+    for (const std::string first : {"alps", "below"}) { // and back
+        const std::string folder = first == "alps" ? "lake" : "sea", now = folder + "/a.jpg";
+        fs::create_directory(Pictures(folder));
+        fs::rename(Pictures("alps/a.jpg"), Pictures(now));
+        Copy(now, "alps/a.jpg");
+        Scan(first == "alps" ? "alps" : folder);
+        Scan();
+        EXPECT_EQ(Entry(now)->GetRating(LoadMode::CatalogAgain), 4) << now;
+        EXPECT_EQ(Entry("alps/a.jpg")->GetRating(LoadMode::CatalogAgain), 4) << now;
+    }
 }
 
 TEST_F(MovedFilesTest, APictureThatWeHaveCopiedKeepsWhatWasSaidWhenOthersMoveIt)
