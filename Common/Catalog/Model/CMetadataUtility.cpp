@@ -28,12 +28,13 @@ bool ForEachMissing(
 
 bool CMetadataUtility::TakesCatalogMetadata(const DirEntryRefCountPtr& entry)
 {
-    return entry && entry->IsCatalogable() && entry->GetDataManager()->GetDatabase() && !entry->IsExcluded();
+    const CCatalogAnswers answers;
+    return entry && (entry->IsCatalogable() || !answers.AreComplete()); // one that is busy would take it
 }
 
 std::optional<CMetadataUtility::Snapshot> CMetadataUtility::ReadCatalogMetadata(const DirEntryRefCountPtr& entry)
 {
-    if (!TakesCatalogMetadata(entry))
+    if (!TakesCatalogMetadata(entry) || !entry->GetDataManager()->GetDatabase())
         return {};
     constexpr LoadMode mode = LoadMode::CatalogOrFile;
     CDataManager& data = *entry->GetDataManager();

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Metadata/MetadataValue.h"
 
@@ -218,6 +219,8 @@ TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
     const CCatalogAnswers answers;
     EXPECT_EQ(picture[0]->GetRating(LoadMode::Catalog), 0);
     EXPECT_FALSE(answers.AreComplete());
+    CDataManager late({data->GetCatalogPath()}); // of a program that starts only now
+    EXPECT_FALSE(CMetadataUtility::ClearCatalogMetadata(late.GetEntryForPath(folder.filePath(u"0.jpg"_s))));
     other->kill();
     other->waitForFinished();
 
