@@ -153,6 +153,22 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Escape")
     program.wait_title("MirellDesk")
 
+    # Pages wait for their document also when the person has gone back and thinks of single pictures.
+    program.menu("File", "Import", "From a scanner…")
+    program.wait_title("Scan")
+    program.click("All pages in one file")
+    program.click("Next")
+    wait_for(lambda: program.places("Resolution"), "the scanner's options")
+    choose(program, "From", "Automatic Document Feeder")
+    program.click("Scan")
+    program.row("Page 002.tif")
+    program.wait_idle()
+    program.click("Back")
+    program.click("A file for each page")
+    program.keys("Escape")
+    program.click("Keep")
+    program.wait_title("MirellDesk")
+
     # The session ends while pages wait for their document: they stay, and nobody is asked.
     program.menu("File", "Import", "From a scanner…")
     program.wait_title("Scan")

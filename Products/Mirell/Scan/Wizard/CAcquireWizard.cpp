@@ -494,7 +494,7 @@ void CAcquireWizard::reject()
     if (AreDialogsDismissed()) // the next scan takes what isn't in a document yet into the catalog, as after a kill
         return CMirellWizard::reject();
     // Without a folder of their own they were scanned as single pictures, and stay so.
-    const bool isUnfinished = m_settings.IsOneFile() && m_acquired.IsEmpty() && !m_settings.pagesFolder.isEmpty();
+    const bool isUnfinished = m_acquired.IsEmpty() && !m_settings.pagesFolder.isEmpty();
     const int waiting = isUnfinished && m_pages ? m_pages->GetItemCount() : 0;
     if (waiting > 0) {
         const MessageAnswer answer = MirellMessageBox(this,
