@@ -1,5 +1,6 @@
 // What people change about the faces of a file.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/CFaceDataManager.h"
 #include "Common/Faces/Engine/CDLibFaceRecognition.h"
@@ -96,9 +97,10 @@ bool CFaceDataManager::RemoveWhich(const DirEntryRefCountPtr& entry,
     {
         const CPathLockGuard guard(m_fileLocks, entry->GetPath());
         std::vector<CDBFaceRec> faces;
+        const CCatalogAnswers answers;
         const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
         if (assetID == 0)
-            return true;
+            return answers.AreComplete(); // else it may have some
         if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, faces, assetID))
             return false;
         for (const CDBFaceRec& face : faces)
