@@ -180,10 +180,14 @@ bool CScanner::Scan(const CDirRefTable& batch)
     const auto readOne = [&](int i) {
         std::optional<ScannedPicture>& picture = read[static_cast<size_t>(i)];
         picture = Read(changed[i]);
-        if (picture && changed[i]->GetAssetID(LoadMode::Loaded) == 0
-            && FollowEdited(changed[i], picture->import.record, m_quit)) {
+        const RecordCopy followed
+            = picture ? FollowEdited(changed[i], picture->import.record, m_quit) : RecordCopy::Nothing;
+        if (followed == RecordCopy::Done) {
             FindChanged(CDirRefTable({changed[i]}), false); // the entry knows what was said now
             picture = Read(changed[i]);
+        } else if (followed == RecordCopy::Refused) { // the next scan tries again
+            TellOfUnstored();
+            picture.reset();
         }
     };
     if (!ForEach(changed.GetCount(), m_quit, readOne))

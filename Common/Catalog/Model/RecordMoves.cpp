@@ -388,15 +388,6 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
     });
 }
 
-// The catalog was refused or left before all of it was there.
-bool HasHalfRecord(const IDirEntry& file)
-{
-    CDBAssetRec record;
-    const CatalogResult read = file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo,
-        file.GetAssetID(LoadMode::Loaded), AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record);
-    return read == Done && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
-}
-
 // Refused: one of them is its own or that of its new version, but the catalog doesn't let go of the old place or has no
 // room for a copy. What lies at the old place is then refused, too: its facts in that record would hide whose it is.
 Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
@@ -449,20 +440,17 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         if (!step) // we are just moving it: it only looks lost, and its record follows it
             continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
-        if (isSucceeded && IsNewVersion(*old, record, facts.NAME)) { // both have what was said
-            if (hasWhole)
+        if (isSucceeded ? IsNewVersion(*old, record, facts.NAME) : HasCopyInItsPlace(record, *old, facts)) {
+            if (hasWhole) // both have what was said
                 continue;
             if (CopyRecordTo(file, record.ASSET_ID))
                 return Restored::Done;
             refused.Add(old);
             return Restored::Refused;
         }
-        if (!isCovered && !isSucceeded && !IsLost(*old)) {
-            if (!hasRecord && HasCopyInItsPlace(record, *old, facts))
-                return CopyRecordTo(file, record.ASSET_ID) ? Restored::Done : Restored::Nothing;
-            continue;
-        }
         QString itsOriginal;
+        if (!isCovered && !isSucceeded && !IsLost(*old))
+            continue;
         if (MakeRoomAt(*file, itsOriginal, record.ASSET_ID) && MoveRecord(record.ASSET_ID, *file)) {
             if (!itsOriginal.isEmpty())
                 FollowPicture(file->GetPath(), itsOriginal);
@@ -680,6 +668,14 @@ bool IsLost(const IDirEntry& entry)
         return false;
     const auto info = orv::GetFileInfo(entry.GetPath());
     return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
+}
+
+bool HasHalfRecord(const IDirEntry& file)
+{
+    CDBAssetRec record;
+    const CatalogResult read = file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo,
+        file.GetAssetID(LoadMode::Loaded), AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record);
+    return read == Done && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
 }
 
 bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit)

@@ -18,6 +18,9 @@
 // told them apart: nothing may be noted in it, and nothing of it be written into the file.
 [[nodiscard]] bool IsAsCataloged(const IDirEntry& entry);
 
+// A copy was refused, or the program left, before all was there: what lacks can still come.
+[[nodiscard]] bool HasHalfRecord(const IDirEntry& file);
+
 // From what the catalog remembers of the known one, also if an editor has turned that or made it brighter.
 [[nodiscard]] bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit);
 
@@ -85,8 +88,9 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});
 
 // Others have edited a lost picture before it or its folder got another name, and this new file, of which a scan has
-// read `now`, is what came of it: it has the record of that one then, or a copy. False: nothing tells that.
-bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit = {});
+// read `now`, is what came of it: it has the record of that one then, or a copy. Refused: it must not get another one
+// just now.
+RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit = {});
 
 // Of new files: those that others have made of the lost ones, under another name, and which have the records of these
 // now. They need another scan, since dates may have been corrected.

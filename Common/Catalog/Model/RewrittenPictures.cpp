@@ -43,16 +43,19 @@ static bool HasLeft(const IDirEntry& known, orv::FileTime born)
     return there && !IsFileTimeEmpty(born) && !SameTimeInMilliseconds(there->created, born) && !IsAsCataloged(known);
 }
 
-bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit)
+RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit)
 {
-    if (!file->IsImage() || IsFileTimeEmpty(now.EXIFDATE))
-        return false;
+    const bool isNew = file->GetAssetID(LoadMode::Loaded) == 0 || HasHalfRecord(*file);
+    if (!isNew || !file->IsImage() || IsFileTimeEmpty(now.EXIFDATE))
+        return RecordCopy::Nothing;
     CDataManager& dataManager = *file->GetDataManager();
     CDBAssetRec facts = now;
     facts.NAME = file->GetName();
     std::vector<std::vector<CDBAssetRec>> alike;
-    if (!dataManager.GetDatabase()->Do(Request::FindAssetsLike, std::vector{facts}, alike))
-        return false;
+    if (const CatalogResult found
+        = dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike);
+        found != CatalogResult::Done)
+        return IsBusy(found) ? RecordCopy::Refused : RecordCopy::Nothing;
     CDirRefTable ofSameBirth, ofSameName;
     for (const CDBAssetRec& record : alike[0]) {
         if (!SameTimeInMilliseconds(record.EXIFDATE, now.EXIFDATE) || record.WIDTH != now.WIDTH
@@ -63,7 +66,7 @@ bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const
             = !IsFileTimeEmpty(now.FTCREATED) && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
         const bool hasLeft = gone && HasLeft(*gone, isSameFile ? now.FTCREATED : orv::FileTime::None);
         if (!hasLeft && record.SIZE == now.SIZE)
-            return false; // it is a copy of that one
+            return RecordCopy::Nothing; // it is a copy of that one
         if (hasLeft && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
             && gone->GetFileTypeID() == file->GetFileTypeID())
             (isSameFile ? ofSameBirth : ofSameName).Add(gone);
@@ -71,25 +74,25 @@ bool FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const
     const bool isSameFile = !ofSameBirth.IsEmpty();
     const CDirRefTable& lost = isSameFile ? ofSameBirth : ofSameName;
     if (lost.GetCount() != 1)
-        return false;
+        return RecordCopy::Nothing;
     const DirEntryRefCountPtr gone = lost[0];
     if (LooksDifferent(*gone, *file, quit)) // some clocks were never set
-        return false;
+        return RecordCopy::Nothing;
 
     const CScanPause::CStep step(quit, file.Get());
     const int64_t assetID = gone->GetAssetID(LoadMode::Loaded);
     if (!step || !HasLeft(*gone, isSameFile ? now.FTCREATED : orv::FileTime::None)
         || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
-        return false; // we have moved it meanwhile
+        return RecordCopy::Nothing; // we have moved it meanwhile
     if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
-        return CopyRecord(*gone, file) == RecordCopy::Done;
+        return CopyRecord(*gone, file);
     const bool wasEdited = gone->IsImageEdited(LoadMode::Catalog) || gone->IsDeveloped(LoadMode::Catalog);
     if (!MoveRecord(assetID, *file))
-        return false;
+        return RecordCopy::Refused;
     FollowPicture(gone->GetPath(), file->GetPath(), wasEdited);
     gone->ForgetRecord();
     file->ForgetRecord();
-    return true;
+    return RecordCopy::Done;
 }
 
 CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)

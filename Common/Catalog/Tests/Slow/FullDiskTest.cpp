@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -48,10 +49,10 @@ protected:
         fs::resize_file(filler, (fs::file_size(filler) / pageSize - freePages) * pageSize);
     }
     // True when the catalog has taken all.
-    [[nodiscard]] bool ScanWithLittleRoom()
+    [[nodiscard]] bool ScanWithLittleRoom(const std::string& folder = "")
     {
         CBrowseParam param;
-        param.entries.Add(Entry(""));
+        param.entries.Add(Entry(folder));
         const auto job = manager->BrowseAndScan({param}, {}, {});
         EXPECT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
         return job->GetFault().isEmpty();
@@ -114,6 +115,36 @@ TEST_F(FullDiskTest, TheOldAndTheNewFileOfAnEditorHaveWhatWasSaid)
             fs::remove(Pictures(kept));
             data->RemoveEntry(Entry(kept), true);
         }
+    }
+}
+
+TEST_F(FullDiskTest, APictureThatOthersMovedAndEditedGetsWhatWasSaidOnceThereIsRoom)
+{
+    const auto take = [&](const std::string& name, const QString& title) {
+        WritePicture(name);
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, u"2024:07:01 10:00:00"_s));
+        exif.Add(ExifMetadataItem::Text(270, title));
+        ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
+    };
+    std::string name = "a.jpg";
+    take(name, u"old"_s);
+    Scan();
+    bool isTaken = false;
+    for (unsigned freePages = 0; !isTaken && !HasFailure(); ++freePages) {
+        SCOPED_TRACE(freePages);
+        const DirEntryRefCountPtr old = Entry(name);
+        fs::remove(Pictures(name));
+        const std::string folder = "trip " + std::to_string(freePages);
+        fs::create_directory(Pictures(folder));
+        name = folder + "/a.jpg";
+        take(name, QString::fromStdString(folder));
+        Fill(freePages);
+        isTaken = ScanWithLittleRoom(folder);
+        fs::remove(filler);
+        Scan();
+        ExpectAll(4, name);
+        data->RemoveEntry(old, true);
     }
 }
 
