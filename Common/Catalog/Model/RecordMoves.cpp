@@ -782,10 +782,12 @@ RecordCopy CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
 {
     using namespace AssetField;
     const CDatabaseAccess* const database = copy->GetDataManager()->GetDatabase();
-    const int64_t assetID
-        = database && !source.IsLink() && !copy->IsExcluded() ? source.GetAssetID(LoadMode::Catalog) : 0;
-    if (assetID == 0)
+    if (!database || source.IsLink() || copy->IsExcluded())
         return RecordCopy::Nothing;
+    const CCatalogAnswers answers;
+    const int64_t assetID = source.GetAssetID(LoadMode::Catalog);
+    if (assetID == 0)
+        return answers.AreComplete() ? RecordCopy::Nothing : RecordCopy::Refused;
     if (CopyRecordTo(copy, assetID))
         return RecordCopy::Done;
     CDBAssetRec record;

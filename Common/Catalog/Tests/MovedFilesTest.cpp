@@ -336,22 +336,27 @@ TEST_F(MovedFilesTest, AFolderThatAnotherProgramTookOutOfTheCatalogCanStillBeDel
     EXPECT_FALSE(fs::exists(Pictures("below")));
 }
 
-TEST_F(MovedFilesTest, NothingIsDeletedWhileTheCatalogDoesntTellWhatWasSaid)
+TEST_F(MovedFilesTest, NothingIsDeletedOrCopiedWhileTheCatalogDoesntTellWhatWasSaid)
 {
     Close(); // no entry remembers its record
     Open();
     CConnectionManager::Get().Retire(data->GetCatalogPath()); // from now on it gives no answer
-    for (const auto& [name, isForEver] : {std::pair("below", true), {"below", false}, {"a.jpg", false}}) {
-        CFileOpRequest request(FileOpKind::Delete);
+    fs::create_directory(Pictures("new"));
+    for (const auto& [name, kind, isForEver] :
+        {std::tuple("below", FileOpKind::Delete, true), {"below", FileOpKind::Delete, false},
+            {"a.jpg", FileOpKind::Delete, false}, {"a.jpg", FileOpKind::Copy, false}}) {
+        CFileOpRequest request(kind);
         request.AddEntry(Entry(name));
+        request.targetFolder = kind == FileOpKind::Copy ? Entry("new") : DirEntryRefCountPtr();
         request.deleteForEver = isForEver;
         bool isAsked = false;
         request.decide = [&](const FileOpContext& context) {
-            isAsked = isAsked || context.state == FileOpContext::State::Failed;
+            using enum FileOpContext::State;
+            isAsked = isAsked || context.state == Failed || context.state == LacksWords;
             return isAsked ? FileOpAnswer::Skip : FileOpAnswer::Continue;
         };
         EXPECT_EQ(request.Run(), FileOpResult::Done);
-        EXPECT_TRUE(isAsked && fs::exists(Pictures(name))) << name << isForEver;
+        EXPECT_TRUE(isAsked && fs::exists(Pictures(name)) && fs::is_empty(Pictures("new"))) << name << isForEver;
     }
 }
 

@@ -103,7 +103,7 @@ FileQuestion MakeFileQuestion(
         break;
     case FileOpContext::State::LacksWords:
         question.text = Str(215013, "“%1” would arrive without its rating and").arg(name) + u'\n'
-            + Str(215014, "The catalog doesn't take them. Its disk may be");
+            + Str(215014, "The catalog doesn't take them. It may be busy");
         question.choices = {{TextId(122057, "Try again"), Retry}};
         if (kind == FileOpKind::Copy) // the original keeps them
             question.choices.push_back({TextId(215015, "Copy anyway"), Continue});
