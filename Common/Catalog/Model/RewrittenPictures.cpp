@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/PImage/GreyPattern.h"
 #include "Common/Platform/Files.h"
@@ -34,13 +35,16 @@ static bool HoldsWork(const IDirEntry& file)
         && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes);
 }
 
-// Another picture may have its place by now.
-static bool HasLeft(const IDirEntry& known, orv::FileTime born)
+// Another picture may have its place by now, and not only its next version.
+static bool HasLeft(const IDirEntry& known, const CDBAssetRec& now, bool isSameFile)
 {
     if (IsLost(known))
         return true;
     const auto there = orv::GetFileInfo(known.GetPath());
-    return there && !IsFileTimeEmpty(born) && !SameTimeInMilliseconds(there->created, born) && !IsAsCataloged(known);
+    if (!isSameFile || !there || SameTimeInMilliseconds(there->created, now.FTCREATED) || IsAsCataloged(known))
+        return false;
+    const auto summary = ReadPictureSummary(known.GetPath());
+    return summary && !IsFileTimeEmpty(summary->dateTaken) && !SameTimeInMilliseconds(summary->dateTaken, now.EXIFDATE);
 }
 
 RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit)
@@ -64,7 +68,7 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
         const DirEntryRefCountPtr gone = CRecordEntries(dataManager).GetEntry(record);
         const bool isSameFile
             = !IsFileTimeEmpty(now.FTCREATED) && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
-        const bool hasLeft = gone && HasLeft(*gone, isSameFile ? now.FTCREATED : orv::FileTime::None);
+        const bool hasLeft = gone && HasLeft(*gone, now, isSameFile);
         if (!hasLeft && record.SIZE == now.SIZE)
             return RecordCopy::Nothing; // it is a copy of that one
         if (hasLeft && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
@@ -81,8 +85,7 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
 
     const CScanPause::CStep step(quit, file.Get());
     const int64_t assetID = gone->GetAssetID(LoadMode::Loaded);
-    if (!step || !HasLeft(*gone, isSameFile ? now.FTCREATED : orv::FileTime::None)
-        || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
+    if (!step || !HasLeft(*gone, now, isSameFile) || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return RecordCopy::Nothing; // we have moved it meanwhile
     if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
         return CopyRecord(*gone, file);

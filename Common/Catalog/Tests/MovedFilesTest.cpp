@@ -1002,6 +1002,14 @@ TEST_F(MovedFilesTest, APictureThatOthersMoveAndEditKeepsWhatWasSaidWhenTheNextC
     Scan("below");
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+
+    // Nor does it lose them to its old version, which one editor has written and the next one put aside.
+    TakePicture("new.jpg", u"2024:07:01 10:00:00"_s, s_right);
+    fs::copy_file(Pictures("new.jpg"), Pictures("below/a.jpg"), fs::copy_options::overwrite_existing);
+    fs::rename(Pictures("below/a.jpg"), Pictures("below/a_original.jpg"));
+    fs::rename(Pictures("new.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    EXPECT_EQ(Entry("below/a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
 }
 
 TEST_F(MovedFilesTest, FacesThatPeopleDrewStayInAPictureThatOthersRewriteUnderANewName)
