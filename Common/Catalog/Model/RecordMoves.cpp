@@ -894,8 +894,8 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
     const CCatalogAnswers answers;
     const int64_t folderID = entry->IsFolder() ? entry->GetCatalogFolderID(false) : 0;
     const int64_t assetID = folderID == 0 && answers.AreComplete() ? entry->GetAssetID(LoadMode::Catalog) : 0;
-    if (!answers.AreComplete()) // it may know the entry all the same
-        return refused;
+    if (!answers.AreComplete()) // it may know the entry all the same, but none of a stick
+        return entry->IsExcluded() ? orv::Result<>() : refused;
     if (folderID != 0) {
         CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID}, .resultFields = fields};
         below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;

@@ -298,7 +298,7 @@ TrashNotes::TrashNotes(const DirEntryRefCountPtr& entry)
             if (const DirEntryRefCountPtr file = entries.GetEntry(record))
                 Add(file);
     } else {
-        m_isComplete = answers.AreComplete();
+        m_isComplete = answers.AreComplete() || entry->IsExcluded();
     }
 }
 

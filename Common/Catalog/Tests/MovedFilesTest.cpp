@@ -340,14 +340,20 @@ TEST_F(MovedFilesTest, NothingIsDeletedOrCopiedWhileTheCatalogDoesntTellWhatWasS
 {
     Close(); // no entry remembers its record
     Open();
-    CConnectionManager::Get().Retire(data->GetCatalogPath()); // from now on it gives no answer
-    fs::create_directory(Pictures("new"));
-    for (const auto& [name, kind, isForEver] :
-        {std::tuple("below", FileOpKind::Delete, true), {"below", FileOpKind::Delete, false},
-            {"a.jpg", FileOpKind::Delete, false}, {"a.jpg", FileOpKind::Copy, false}}) {
+    CConnectionManager::Get().Retire(data->GetCatalogPath());              // from now on it gives no answer
+    const std::string excluded = "MirellBK_2026-12-31", copies = "copies"; // as those of sticks, nobody is asked for it
+    for (const std::string& folder : {excluded, copies})
+        fs::create_directory(Pictures(folder));
+    const struct {
+        std::string name;
+        FileOpKind kind = FileOpKind::Delete;
+        bool isForEver = false;
+    } cases[]{{"below", FileOpKind::Delete, true}, {"below"}, {"a.jpg"}, {"a.jpg", FileOpKind::Copy},
+        {excluded, FileOpKind::Delete, true}};
+    for (const auto& [name, kind, isForEver] : cases) {
         CFileOpRequest request(kind);
         request.AddEntry(Entry(name));
-        request.targetFolder = kind == FileOpKind::Copy ? Entry("new") : DirEntryRefCountPtr();
+        request.targetFolder = kind == FileOpKind::Copy ? Entry(copies) : DirEntryRefCountPtr();
         request.deleteForEver = isForEver;
         bool isAsked = false;
         request.decide = [&](const FileOpContext& context) {
@@ -356,7 +362,9 @@ TEST_F(MovedFilesTest, NothingIsDeletedOrCopiedWhileTheCatalogDoesntTellWhatWasS
             return isAsked ? FileOpAnswer::Skip : FileOpAnswer::Continue;
         };
         EXPECT_EQ(request.Run(), FileOpResult::Done);
-        EXPECT_TRUE(isAsked && fs::exists(Pictures(name)) && fs::is_empty(Pictures("new"))) << name << isForEver;
+        EXPECT_EQ(isAsked, name != excluded) << name << isForEver;
+        EXPECT_EQ(fs::exists(Pictures(name)), isAsked);
+        EXPECT_TRUE(fs::is_empty(Pictures(copies)));
     }
 }
 
