@@ -14,8 +14,6 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr auto LookAgain = 2000ms, LookSoon = 100ms;
-
 std::atomic<Clock::time_point> s_busy; // when the catalog last told nothing of a folder
 
 } // namespace
@@ -72,36 +70,40 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         return {};
     std::unique_lock lock(m_lock);
     while (true) {
-        // Files ask for their folder one by one: a missing one is looked for again after a while only.
         if (m_record.FOLDER_ID != 0)
             return m_record;
-        if (!create && Clock::now() - m_looked < LookAgain) {
-            if (!m_hadAnswer)
-                CCatalogAnswers::NoteMissing();
-            return m_record;
+        // Who has just waited in vain has done so for the folders above this one, too: they may be known.
+        if (!create && Clock::now() - s_busy.load() < 100ms) {
+            CCatalogAnswers::NoteMissing();
+            return {};
         }
+        // Files ask for their folder one by one: a missing one is looked for again after a while only.
+        if (!create && Clock::now() - m_looked < 2s)
+            return {};
         const int forgotten = m_forgotten;
         lock.unlock();
         const QString path = folder.GetPath();
         const CCatalogAnswers answers;
-        const auto record = ReadFolderRecord(folder, create);
+        const CDBFolderRec record = ReadFolderRecord(folder, create);
         const bool hasMoved = folder.GetPath() != path;
         lock.lock();
         if (hasMoved || forgotten != m_forgotten)
             continue;
-        if (record && record->FOLDER_ID != 0) // else another thread may have added it meanwhile
-            m_record = *record;
-        m_looked = Clock::now() - (record ? 0ms : LookAgain - LookSoon);
-        m_hadAnswer = answers.AreComplete();
+        if (record.FOLDER_ID != 0) // else another thread may have added it meanwhile
+            m_record = record;
+        else if (answers.AreComplete())
+            m_looked = Clock::now();
+        else if (!create) // a full disk refuses what is to be added, but answers
+            s_busy = Clock::now();
         return m_record;
     }
 }
 
-std::optional<CDBFolderRec> CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool create)
+CDBFolderRec CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool create)
 {
     const auto place = FindPlace(folder, create);
     if (!place)
-        return CDBFolderRec();
+        return {};
     const MissingFolders missing = !create   ? MissingFolders::StayAway
         : CVirtualFolder::IsExcluded(folder) ? MissingFolders::AreAddedExcluded
                                              : MissingFolders::AreAdded;
@@ -111,15 +113,10 @@ std::optional<CDBFolderRec> CVirtualFolder::ReadFolderRecord(const IDirEntry& fo
     CDBFolderRec record;
     const CDatabaseAccess& database = *m_pDataManager->GetDatabase();
     const auto& find = CDatabaseRequestManager::GetFolderInfoForPath;
-    // Who has waited in vain has done so for the others, too: for the folders above this one, and for the next files.
-    const bool waits = create || Clock::now() - s_busy.load() > 1s;
+    const bool waits = create || Clock::now() - s_busy.load() > 1s; // else the next files would, one by one
     const CatalogResult found = waits ? database.Insist(find, place->rootID, place->path, missing, added, record)
                                       : database.Ask(find, place->rootID, place->path, missing, added, record);
-    if (IsBusy(found)) {
-        CCatalogAnswers::NoteMissing();
-        s_busy = Clock::now();
-        return {};
-    }
+    CCatalogAnswers::Note(found);
     return found == CatalogResult::Done ? record : CDBFolderRec();
 }
 
@@ -152,13 +149,10 @@ bool CVirtualFolder::IsExcluded(const IDirEntry& folder)
 {
     if (IsSpecialFolderName(folder.GetName()))
         return true;
-    const CCatalogAnswers answers;
     if (const CDBFolderRec record = GetFolderRecord(folder, false); record.FOLDER_ID != 0)
         return record.IS_EXCLUDE == TriState::Yes;
     if (IsBackupFolderName(folder.GetName())) // else people would find all their pictures twice
         return true;
-    if (!answers.AreComplete()) // nor would it tell of those above, each after some seconds
-        return false;
     const DirEntryRefCountPtr parent = folder.GetParent();
     const auto above = parent ? parent->GetFolder() : nullptr;
     return above && above->CVirtualFolder::IsExcluded(*parent);

@@ -64,14 +64,13 @@ protected:
     CDataManager* const m_pDataManager;
 
 private:
-    std::optional<CDBFolderRec> ReadFolderRecord(const IDirEntry& folder, bool create); // nothing: the catalog is busy
+    CDBFolderRec ReadFolderRecord(const IDirEntry& folder, bool create);
 
     const FolderKind m_kind;
 
     std::mutex m_lock; // guards what follows; not held while the catalog is asked
     CDBFolderRec m_record;
     std::chrono::steady_clock::time_point m_looked{}; // when there was no record
-    bool m_hadAnswer = true;                          // then
     std::optional<orv::VolumeType> m_volumeType;
     int m_forgotten = 0; // how often: an answer from before that is worth nothing
 };

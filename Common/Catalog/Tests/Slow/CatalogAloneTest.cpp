@@ -248,4 +248,16 @@ TEST_F(CatalogAlone, AFolderThatIsLeftOutIsSoAgainAsSoonAsTheCatalogAnswers)
     EXPECT_TRUE(leftOut->IsExcluded());
 }
 
+TEST_F(CatalogAlone, WhatLiesInAFolderThatIsLeftOutStaysOutWhileTheCatalogIsBusy)
+{
+    const QString path = folder.filePath(u"left out/below"_s);
+    ASSERT_TRUE(QDir().mkpath(path));
+    const DirEntryRefCountPtr leftOut = data->GetEntryForPath(folder.filePath(u"left out"_s));
+    ASSERT_TRUE(leftOut->SetExclusionState(true));
+    CConnectionManager::Get().CloseCatalog(data->GetCatalogPath());
+    CDBConnection other;
+    ASSERT_EQ(other.Connect(data->GetCatalogPath(), CatalogAccess::Exclusive), CatalogResult::Success);
+    EXPECT_TRUE(data->GetEntryForPath(path)->IsExcluded());
+}
+
 } // namespace
