@@ -146,12 +146,16 @@ void CDevelopDisplay::TakeHistoryCommands()
 
 void CDevelopDisplay::TakeSettingsCommands()
 {
-    const auto on = [this](int command, std::function<void()> run) {
-        On(command, std::move(run), [this](CmdUI& ui) { ui.enabled = m_session.IsOpen(); });
+    const auto on = [this](
+                        int command, std::function<void()> run, bool (*isPossible)() = [] { return true; }) {
+        On(command, std::move(run), [this, isPossible](CmdUI& ui) { ui.enabled = m_session.IsOpen() && isPossible(); });
     };
     on(Cmd::CopyOpenSettings, [this] { CopyScope(m_mode.Preview(), {}, &Frame()); });
-    on(Cmd::PasteOpenSettings, [this] { PasteScope(m_mode.Preview(), {}); });
-    on(Cmd::UseLastSettings, [this] { ApplyLastUsedSettings(m_mode.Preview(), {}); });
+    on(
+        Cmd::PasteOpenSettings, [this] { PasteScope(m_mode.Preview(), {}); }, HasCopiedDevelopSettings);
+    on(
+        Cmd::UseLastSettings, [this] { ApplyLastUsedSettings(m_mode.Preview(), {}); },
+        [] { return !GetLastUsedSettings().isEmpty(); });
     on(Cmd::ResetOpenSettings, [this] { ResetScope(m_session, {}); });
     on(Cmd::NewSnapshot, [this] { AskForSnapshot(m_session, &Frame()); });
     on(Cmd::NewDevelopPreset, [this] { SaveDevelopPreset(m_mode.Preview(), {}, &Frame()); });
