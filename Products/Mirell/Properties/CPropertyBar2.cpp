@@ -144,6 +144,7 @@ void CPropertyBar2::OnFirstShow()
     m_tabs->setShape(QTabBar::RoundedSouth);
     m_tabs->setExpanding(false);
     m_tabs->setDrawBase(false);
+    m_tabs->setElideMode(Qt::ElideRight); // in a narrow column they first give up their margins
 
     auto* layout = new QVBoxLayout(content);
     layout->setContentsMargins(0, 0, 0, 0);
