@@ -57,10 +57,17 @@ CSettingsCommands::CSettingsCommands(IBrowser& browser, PresetFrame frame, Chose
                 GiveSettings(call.browser.GetFrameWnd(), title, call.pictures, {GetCopiedDevelopSettings()}), title);
         },
         HasCopiedDevelopSettings);
-    Take(Cmd::ResetDevelopSettings, [](const BatchCall& call) {
-        ReportSettingsWork(
-            call, TakeSettingsBack(call.browser.GetFrameWnd(), call.pictures), Str(301023, "Reset develop settings"));
-    });
+    const auto hasDeveloped = [this] {
+        const CDirRefTable chosen = m_chosen();
+        return std::any_of(chosen.begin(), chosen.end(), [](const auto& picture) { return picture->IsDeveloped(); });
+    };
+    Take(
+        Cmd::ResetDevelopSettings,
+        [](const BatchCall& call) {
+            ReportSettingsWork(call, TakeSettingsBack(call.browser.GetFrameWnd(), call.pictures),
+                Str(301023, "Reset develop settings"));
+        },
+        hasDeveloped);
     Take(
         Cmd::DevelopAgain,
         [](const BatchCall& call) {
@@ -76,7 +83,7 @@ CSettingsCommands::CSettingsCommands(IBrowser& browser, PresetFrame frame, Chose
     Take(Cmd::DevelopSeveral, DevelopSeveral);
     Take(Cmd::RebuildDevelopPreviews, RebuildPreviews);
     Take(Cmd::ReadSettingsFiles, ReadSettingsFiles);
-    Take(Cmd::WriteSettingsFiles, WriteSettingsFiles);
+    Take(Cmd::WriteSettingsFiles, WriteSettingsFiles, hasDeveloped);
     browser.GetFrameWnd()->Actions().Provide(u"DevelopPresets"_s, [this](QMenu& menu) { FillPresets(menu); });
 }
 
