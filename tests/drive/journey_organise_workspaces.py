@@ -29,6 +29,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.menu("Window", "Reset the layout")
     wait_for(lambda: not program.rows("Places"), "the pane to go")
+    program.click_row("IMG_002.jpg", double=True)
+    program.wait_title("IMG_002.jpg")
+    program.menu("Window", "Histogram")
+    program.find("Grey")
     program.keys("ctrl+q")
     assert program.process.wait(20) == 0
 
@@ -45,3 +49,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("Window", "Workspaces")
     program.find("Save the workspace…")
     assert not program.places("Sorting")
+    program.keys("Escape", "Escape", "Escape")
+
+    # All modes forget their panes, also those that weren't opened since the start.
+    program.menu("Window", "Reset the layouts of all modes…")
+    program.click("Reset")
+    program.click_row("IMG_002.jpg", double=True)
+    program.wait_title("IMG_002.jpg")
+    program.wait_idle()
+    assert not program.places("Grey")

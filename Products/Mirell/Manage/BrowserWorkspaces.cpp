@@ -1,5 +1,6 @@
 // Workspaces: panes, bars, buttons, keys and columns as people arranged them for some kind of work, under a name.
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Presets/PresetDialogs.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -82,6 +83,11 @@ void CBrowser::ResetAllLayouts()
         key.DeleteValue(s_layout);
         key.DeleteValue(u"LayoutParts"_s);
     }
+    const auto view = GetOptions()->Get<orv::CViewerOptions>(); // it remembers some panes apart
+    using enum orv::ViewerPane;
+    for (const auto pane : {Histogram, Navigator, Magnifier, Properties, InfoPalette})
+        view->SwitchOf(pane) = false;
+    view->Save();
     Application()->GetModeRegistry().ForEachModeFrame([](IModeInterface& frame) {
         for (const int command : {Cmd::ResetLayout, Cmd::ResetViewerLayout})
             if (frame.IsActivated())
