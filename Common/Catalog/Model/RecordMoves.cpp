@@ -79,14 +79,26 @@ Version GetVersion(const CDBAssetRec& facts)
 
 // Pictures that others have copied before they moved them: whoever meets the copy first gives it the record, and the
 // picture itself may be anywhere.
+struct Copied {
+    int64_t assetID = 0;
+    QByteArray words; // as in `TrashNotes`: people may give the copy other stars, or delete it
+};
 std::mutex s_copiedLock;
-std::map<Version, int64_t> s_copied;
+std::map<Version, Copied> s_copied;
 
-int64_t FindCopied(const CDBAssetRec& facts)
+Copied FindCopied(const CDBAssetRec& facts)
 {
     const std::lock_guard lock(s_copiedLock);
     const auto copied = s_copied.find(GetVersion(facts));
-    return copied == s_copied.end() ? 0 : copied->second;
+    return copied == s_copied.end() ? Copied() : copied->second;
+}
+
+void KeepWordsOfCopied(const CDBAssetRec& before, const DirEntryRefCountPtr& copy)
+{
+    const QByteArray words = TrashNotes(copy).GetOnly().value_or(QByteArray());
+    const std::lock_guard lock(s_copiedLock);
+    if (const auto copied = s_copied.find(GetVersion(before)); copied != s_copied.end())
+        copied->second.words = words;
 }
 
 bool IsPictureName(const QString& name)
@@ -467,6 +479,8 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
                 = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
             if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
                 DistrustSidecar(file, record.ASSET_ID, oldPath);
+            if (!SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED))
+                KeepWordsOfCopied(record, file);
             return Restored::Done;
         }
         CDBAssetRec now; // somebody may just be writing into it, or have joined it with another one
@@ -499,17 +513,13 @@ Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
     return TrashNotes::Restore(file);
 }
 
-// Both have now what was said, and what belongs to it.
-Restored CopyAllTo(const DirEntryRefCountPtr& file, int64_t assetID, const QString& from)
+void CopyRelated(const QString& from, const QString& to)
 {
-    if (!CopyRecordTo(file, assetID))
-        return Restored::Refused;
     for (const RelatedPath& related : FindRelatedPaths(from))
-        if (const QString target = GetRelatedNewPath(related, from, file->GetPath()); !related.isShared
-            && !target.isEmpty() && !orv::FileExists(target)
+        if (const QString target = GetRelatedNewPath(related, from, to); !related.isShared && !target.isEmpty()
+            && !orv::FileExists(target)
             && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
             qWarning("a picture didn't get %s", qUtf8Printable(related.path));
-    return Restored::Done;
 }
 
 // An editor had put the old file aside, and we had followed it before the new one came.
@@ -549,8 +559,10 @@ Restored TakeFromRenamed(const DirEntryRefCountPtr& file)
             return Restored::Refused;
         kept->ForgetRecord();
         FollowPicture(from, to);
-    } else if (CopyAllTo(file, assetID, from) != Restored::Done) {
-        return Restored::Refused;
+    } else {
+        if (!CopyRecordTo(file, assetID))
+            return Restored::Refused;
+        CopyRelated(from, to);
     }
     ForgetRename(to);
     return Restored::Done;
@@ -560,15 +572,21 @@ Restored TakeFromRenamed(const DirEntryRefCountPtr& file)
 Restored TakeFromCopy(const DirEntryRefCountPtr& file)
 {
     const bool hasWhole = file->GetAssetID(LoadMode::Loaded) != 0 && !HasHalfRecord(*file);
-    const int64_t assetID = hasWhole ? 0 : FindCopied(GetFacts(*file));
-    CDBAssetRec record;
-    if (assetID == 0
-        || file->GetDataManager()->GetDatabase()->Insist(
-               Request::GetAssetInfo, assetID, AssetField::NAME | AssetField::FolderPath, CDBIDVector(), record)
-            != Done)
+    const auto [assetID, words] = hasWhole ? Copied() : FindCopied(GetFacts(*file));
+    if (assetID == 0)
         return Restored::Nothing;
-    const DirEntryRefCountPtr copy = GetEntry(*file->GetDataManager(), record);
-    return copy ? CopyAllTo(file, assetID, copy->GetPath()) : Restored::Nothing;
+    CDBAssetRec record;
+    const bool isThere = file->GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo, assetID,
+                             AssetField::NAME | AssetField::FolderPath, CDBIDVector(), record)
+        == Done;
+    const Restored restored = !words.isEmpty() ? TrashNotes::Restore(file, words)
+        : !isThere                             ? Restored::Nothing
+        : CopyRecordTo(file, assetID)          ? Restored::Done
+                                               : Restored::Refused;
+    if (const DirEntryRefCountPtr copy = isThere ? GetEntry(*file->GetDataManager(), record) : DirEntryRefCountPtr();
+        copy && restored == Restored::Done)
+        CopyRelated(copy->GetPath(), file->GetPath());
+    return restored;
 }
 
 // Of files that were copied together, several may be born in one millisecond: those that stayed are still themselves.
@@ -735,7 +753,7 @@ void NoteCopied(const CDBAssetRec& before)
     const std::lock_guard lock(s_copiedLock);
     if (s_copied.size() >= Most)
         s_copied.clear();
-    s_copied[GetVersion(before)] = before.ASSET_ID;
+    s_copied[GetVersion(before)] = {before.ASSET_ID, {}};
 }
 
 bool IsNameOfSave(const QString& name, const QString& ofPicture)

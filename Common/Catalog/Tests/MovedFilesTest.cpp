@@ -157,6 +157,28 @@ TEST_F(MovedFilesTest, APictureThatOthersCopyAndThenMoveKeepsWhatWasSaidAlsoWhen
     }
 }
 
+// The copy has its record until it is found.
+TEST_F(MovedFilesTest, WhatPeopleDoWithTheCopyDoesNothingToAPictureThatOthersHaveMoved)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a picture from its copy here";
+    std::string place = "a.jpg";
+    for (const std::string action : {"rated", "deleted"}) {
+        fs::create_directory(Pictures(action));
+        Copy(place, "below/a.jpg");
+        fs::rename(Pictures(place), Pictures(action + "/a.jpg"));
+        place = action + "/a.jpg";
+        Scan("below");
+        ASSERT_TRUE(Entry("below/a.jpg")->SetRating(2));
+        if (action == "deleted")
+            Delete("below/a.jpg");
+        Scan(action);
+        EXPECT_THAT(FindOurs(), ElementsAre(place));
+        fs::remove(Pictures("below/a.jpg"));
+        Scan();
+    }
+}
+
 TEST_F(MovedFilesTest, APictureThatWeHaveCopiedKeepsWhatWasSaidWhenOthersMoveIt)
 {
     CFileOpRequest copy(FileOpKind::Copy);
