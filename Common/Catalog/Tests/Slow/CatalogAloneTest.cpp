@@ -244,8 +244,7 @@ TEST_F(CatalogAlone, AFolderThatIsLeftOutIsSoAgainAsSoonAsTheCatalogAnswers)
     ASSERT_EQ(other.Connect(data->GetCatalogPath(), CatalogAccess::Exclusive), CatalogResult::Success);
     static_cast<void>(leftOut->IsExcluded()); // nobody can tell, not even after a while
     ASSERT_EQ(other.Disconnect(), CatalogResult::Success);
-    QThread::msleep(200);
-    EXPECT_TRUE(leftOut->IsExcluded());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return leftOut->IsExcluded(); }, 1000));
 }
 
 TEST_F(CatalogAlone, WhatLiesInAFolderThatIsLeftOutStaysOutWhileTheCatalogIsBusy)
