@@ -896,6 +896,16 @@ void SetApartFromLost(const DirEntryRefCountPtr& place)
         FollowPicture(place->GetPath(), itsOriginal);
 }
 
+// Others have taken its file away, and may have put another one there.
+static bool HasGone(const CDBAssetRec& record, const IDirEntry& file)
+{
+    if (!file.Exists(true))
+        return IsLost(file);
+    const CDBAssetRec now = GetFacts(file);
+    return !HasSameContents(record, now) && !SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED)
+        && IsAnotherPicture(file, record.ASSET_ID, Others::MayBeThese, {});
+}
+
 orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
 {
     CDataManager& dataManager = *entry->GetDataManager();
@@ -903,7 +913,7 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
     if (!database || !(entry->IsFolder() || IsLost(*entry)))
         return {};
     using namespace AssetField;
-    constexpr Mask fields = NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD;
+    constexpr Mask fields = NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD | SIZE | FTMODIFIED | FTCREATED;
     const auto refused
         = orv::Failure(orv::Str(215016, "The ratings and keywords of pictures that another").toStdString());
     CollectionClass<CDBAssetRec> records;
@@ -928,7 +938,7 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
     }
     for (const CDBAssetRec& record : records) {
         const DirEntryRefCountPtr file = GetEntry(dataManager, record);
-        if (!file || !IsLost(*file))
+        if (!file || !HasGone(record, *file))
             continue;
         const bool losesSidecar
             = !ReadSidecar(file->GetPath()).isEmpty(); // others left it, and it goes with the folder

@@ -358,6 +358,21 @@ TEST_F(MovedFilesTest, AFolderThatAnotherProgramTookOutOfTheCatalogCanStillBeDel
     EXPECT_FALSE(fs::exists(Pictures("below")));
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersTookOutOfAFolderSurvivesThatAlsoWhenAnotherOneHasItsName)
+{
+    TakePicture("below/a.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    ASSERT_TRUE(Entry("below/a.jpg")->SetRating(3));
+    fs::rename(Pictures("below/a.jpg"), Pictures("lake.jpg"));
+    TakePicture("below/a.jpg", u"2024:08:01 10:00:00"_s, s_middle);
+    CFileOpRequest request(FileOpKind::Delete);
+    request.AddEntry(Entry("below"));
+    request.deleteForEver = true;
+    ASSERT_EQ(request.Run(), FileOpResult::Done);
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("lake.jpg"));
+}
+
 TEST_F(MovedFilesTest, NothingIsDeletedOrCopiedWhileTheCatalogDoesntTellWhatWasSaid)
 {
     Close(); // no entry remembers its record
