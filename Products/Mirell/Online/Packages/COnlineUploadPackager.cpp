@@ -203,7 +203,7 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
 {
     const auto fail = [&item](int code) { return Explain(*item, code); };
     const CCatalogAnswers answers;
-    static_cast<void>(item->GetRating(LoadMode::Catalog));
+    static_cast<void>(item->GetRating(LoadMode::CatalogAgain));
     if (!answers.AreComplete()) // now: each further question would take some seconds
         return fail(EBUSY);
     if (const auto made = orv::CreateFolders(folder); !made)
