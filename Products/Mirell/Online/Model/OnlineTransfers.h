@@ -72,7 +72,7 @@ protected:
     using enum OnlineTransferState;
     switch (action) {
     case TransferAction::Cancel:
-        return state == Failed || state == Waiting || state == Paused || state == Transferring;
+        return state == Failed || state == Waiting || state == Paused || state == Transferring || state == Pausing;
     case TransferAction::Pause:
         return state == Waiting || state == Transferring;
     case TransferAction::Resume:

@@ -115,7 +115,7 @@ TEST(TransferWindow, ActsOnWhatTheSelectionAllowsAndKeepsIt)
 {
     CDataManager data({});
     Transfers transfers;
-    transfers.uploads = {Make(1, Finished), Make(2, Transferring), Make(3, Paused), Make(4, Failed)};
+    transfers.uploads = {Make(1, Finished), Make(2, Transferring), Make(3, Paused), Make(4, Failed), Make(5, Pausing)};
     COnlineTransferStatusWnd window(nullptr, data, transfers);
     window.show();
     auto* const list = static_cast<COnlineTransferStatusListBox*>(window.findChild<QTabWidget*>()->currentWidget());
@@ -131,11 +131,11 @@ TEST(TransferWindow, ActsOnWhatTheSelectionAllowsAndKeepsIt)
     press(u"Cancel"_s);
     using IDs = std::vector<uint32_t>;
     EXPECT_THAT(transfers.applied,
-        ElementsAre(std::pair(TransferAction::Pause, IDs{2}), std::pair(TransferAction::Cancel, IDs{2, 3, 4})));
+        ElementsAre(std::pair(TransferAction::Pause, IDs{2}), std::pair(TransferAction::Cancel, IDs{2, 3, 4, 5})));
 
     list->SelectOnly(2);
     transfers.uploads.push_back(Make(9, Waiting));
     press(u"Clear the list"_s);
-    EXPECT_EQ(list->RowCount(), 4);
+    EXPECT_EQ(list->RowCount(), 5);
     EXPECT_THAT(list->GetSelected(TransferAction::Resume), ElementsAre(3));
 }
