@@ -519,9 +519,11 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     const int64_t here = roots.FindPlace(home.path(), true)->rootID;
     roots.Forget();
     const auto askMeanwhile = [&](const auto& ask) {
-        CConnectionManager::Get().CloseCatalog(database.GetPath());
         CDBConnection other;
-        ASSERT_EQ(other.Connect(database.GetPath(), CatalogAccess::Exclusive), CatalogResult::Success);
+        ASSERT_TRUE(QTest::qWaitFor([&] { // what else this program asks ends first
+            CConnectionManager::Get().CloseCatalog(database.GetPath());
+            return other.Connect(database.GetPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
+        }));
         const std::jthread leaving([&other] {
             QTest::qSleep(100);
             EXPECT_EQ(other.Disconnect(), CatalogResult::Success);

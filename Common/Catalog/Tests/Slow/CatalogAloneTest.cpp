@@ -239,9 +239,11 @@ TEST_F(CatalogAlone, AFolderThatIsLeftOutIsSoAgainAsSoonAsTheCatalogAnswers)
     const DirEntryRefCountPtr leftOut = data->GetEntryForPath(path);
     ASSERT_TRUE(leftOut->SetExclusionState(true));
     data->ForgetRecords(leftOut);
-    CConnectionManager::Get().CloseCatalog(data->GetCatalogPath());
     CDBConnection other;
-    ASSERT_EQ(other.Connect(data->GetCatalogPath(), CatalogAccess::Exclusive), CatalogResult::Success);
+    ASSERT_TRUE(QTest::qWaitFor([&] { // what else this program asks ends first
+        CConnectionManager::Get().CloseCatalog(data->GetCatalogPath());
+        return other.Connect(data->GetCatalogPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
+    }));
     static_cast<void>(leftOut->IsExcluded()); // nobody can tell, not even after a while
     ASSERT_EQ(other.Disconnect(), CatalogResult::Success);
     EXPECT_TRUE(QTest::qWaitFor([&] { return leftOut->IsExcluded(); }, 1000));
