@@ -19,6 +19,7 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/GreyPattern.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileCopies.h"
@@ -161,7 +162,7 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
 }
 
 // People correct dates, which leaves the parts of the second, and editors cut pictures: then these are smaller, and
-// still of the same camera.
+// still of the same camera. Of a burst, only the parts of the second tell one from the next.
 bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
 {
     CDBAssetRec record;
@@ -170,25 +171,23 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     if (!summary || summary->dateTaken == orv::FileTime::None
         || file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
             != Done
-        || IsFileTimeEmpty(record.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
+        || IsFileTimeEmpty(record.EXIFDATE))
         return false;
-    if (others == Others::WereGone)
+    const bool isSameSecond = SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE);
+    if (others == Others::WereGone && !isSameSecond)
         return true;
-    const auto before = [&](METADATA_TAG tag) {
-        QString text;
-        if (MetadataValue value; file.GetMetadata(tag, value, LoadMode::CatalogAgain))
-            value.GetText(text);
-        return text.trimmed();
-    };
-    constexpr uint16_t partsOfSecond = 37521;
     const auto now = ReadFileMetadata(file.GetPath(), 1U << orv::kExif);
-    const QString parts = now ? (*now)->GetExif().GetText(partsOfSecond).trimmed() : QString();
-    if (parts.toInt() != 0 && parts == before(MDSF_EXIF_SUBSECTIMEORIGINAL)) // some cameras always write 0
-        return false;
+    const std::optional<bool> isSameShot
+        = IsSameShot(file, now ? (*now)->GetExif().GetText(ExifTag::SubSecTimeOriginal) : QString());
+    if (isSameSecond || isSameShot == true)
+        return isSameShot == false;
+    QString model;
+    if (MetadataValue value; file.GetMetadata(MDSF_EXIF_MODEL, value, LoadMode::CatalogAgain))
+        value.GetText(model);
     const auto image = orv::OpenImageShared(file.GetPath());
     const bool isSmaller
         = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
-    return !(isSmaller && before(MDSF_EXIF_MODEL) == summary->cameraModel) && LooksDifferent(file, file, quit);
+    return !(isSmaller && model.trimmed() == summary->cameraModel) && LooksDifferent(file, file, quit);
 }
 
 // The record's file has become `file`, and another one has taken its name.
@@ -694,6 +693,19 @@ bool HasHalfRecord(const IDirEntry& file)
     const CatalogResult read = file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo,
         file.GetAssetID(LoadMode::Loaded), AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record);
     return read == Done && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
+}
+
+std::optional<bool> IsSameShot(const IDirEntry& known, const QString& partsOfSecond)
+{
+    QString before;
+    if (MetadataValue value; known.GetMetadata(MDSF_EXIF_SUBSECTIMEORIGINAL, value, LoadMode::CatalogAgain))
+        value.GetText(before);
+    static const QRegularExpression s_zeros(
+        u"^\\s*0*|0*\\s*$"_s); // editors write fewer digits, and some cameras only 0
+    const QString one = before.remove(s_zeros), other = QString(partsOfSecond).remove(s_zeros);
+    if (one.isEmpty() || other.isEmpty())
+        return {};
+    return one.startsWith(other) || other.startsWith(one);
 }
 
 bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit)

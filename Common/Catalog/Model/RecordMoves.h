@@ -9,6 +9,7 @@
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
+#include <optional>
 #include <set>
 
 // Its file is gone for sure: not when the drive is away, doesn't answer or won't let us look.
@@ -20,6 +21,9 @@
 
 // A copy was refused, or the program left, before all was there: what lacks can still come.
 [[nodiscard]] bool HasHalfRecord(const IDirEntry& file);
+
+// Of pictures that were taken in one second. Null where the camera wrote no parts of it.
+[[nodiscard]] std::optional<bool> IsSameShot(const IDirEntry& known, const QString& partsOfSecond);
 
 // From what the catalog remembers of the known one, also if an editor has turned that or made it brighter.
 [[nodiscard]] bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit);

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
@@ -60,12 +61,18 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
         = dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike);
         found != CatalogResult::Done)
         return IsBusy(found) ? RecordCopy::Refused : RecordCopy::Nothing;
+    QString partsOfSecond;
+    if (MetadataValue value;
+        ReadFieldValue(dataManager.GetFieldDefinition(MDSF_EXIF_SUBSECTIMEORIGINAL), now.FieldValues, value))
+        value.GetText(partsOfSecond);
     CDirRefTable ofSameBirth, ofSameName;
     for (const CDBAssetRec& record : alike[0]) {
         if (!SameTimeInMilliseconds(record.EXIFDATE, now.EXIFDATE) || record.WIDTH != now.WIDTH
             || record.HEIGHT != now.HEIGHT) // smaller versions are for others
             continue;
         const DirEntryRefCountPtr gone = CRecordEntries(dataManager).GetEntry(record);
+        if (gone && IsSameShot(*gone, partsOfSecond) == false)
+            continue;
         const bool isSameFile
             = !IsFileTimeEmpty(now.FTCREATED) && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
         const bool hasLeft = gone && HasLeft(*gone, now, isSameFile);

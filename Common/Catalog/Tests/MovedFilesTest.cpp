@@ -868,12 +868,15 @@ TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAn
         QRect white;
         int stars;
     } written[]{
-        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_left, 4},   // the clock was wrong
-        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_middle, 4}, // edited
-        {u"2024:07:01 12:00:00"_s, u"332084"_s, s_left, 4},   // both
-        {u"2024:08:01 10:00:00"_s, u"519928"_s, s_middle, 0}, // the next card's
+        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_left, 4},          // the clock was wrong
+        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_middle, 4},        // edited
+        {u"2024:07:01 12:00:00"_s, u"332084"_s, s_left, 4},          // both
+        {u"2024:07:01 12:00:00"_s, u"332"_s, s_middle, 4},           // by an editor that rounds the time
+        {u"2024:07:01 12:00:00"_s, u"519928"_s, {32, 0, 30, 40}, 0}, // the next one of a burst
+        {u"2024:08:01 10:00:00"_s, u"712004"_s, s_left, 0},          // the next card's
     };
     for (const auto& [date, partsOfSecond, white, stars] : written) {
+        ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
         TakePicture("../new.jpg", date, white, partsOfSecond);
         fs::copy_file(Pictures("../new.jpg"), Pictures("a.jpg"), fs::copy_options::overwrite_existing);
         Scan();
