@@ -94,6 +94,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_notice("with 6 files.")
     program.click_row("Forum", double=True)
     program.row("Later.jpg")
+
+    # Once more while it is shown: what is new stands there at once.
+    program.keys("alt+Up")
+    make_pictures(disc / "Tiber", 1)
+    program.menu("Tools", "Catalog", "Update the photo disc…")
+    program.find("Update")
+    program.keys("Return")
+    wait_for(lambda: len(program.rows("Tiber")) == 2, "the new folder in the tree and in the list")
     remove(place)
     assert program.close() < 5
 
@@ -139,5 +147,5 @@ with Desktop(sys.argv[1]) as desktop:
     shot("discs-remove")
     program.click("Remove")
     wait_for(lambda: not program.rows("Old Rome"), "the disc to go")
-    assert len(list(disc.rglob("*.jpg"))) == 6
+    assert len(list(disc.rglob("*.jpg"))) == 7
     assert program.close() < 5

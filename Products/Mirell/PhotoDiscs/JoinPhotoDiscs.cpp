@@ -143,7 +143,9 @@ private:
         CFolderTree::RefreshEverywhere(CDirRefTable({data.GetSpecialEntry(EntryKind::OfflineContainer), disc}));
         m_host.NotifyCategoriesRefresh();
         m_host.NotifyCollectionsRefresh();
-        if (!report.wasCancelled)
+        if (m_host.GetSingleFolder() == disc)
+            m_host.Refresh();
+        else if (!report.wasCancelled)
             m_host.OnFoldersSelected(CDirRefTable({disc}));
         const QString shown = orv::ToDisplayName(name);
         if (!report.failure.isEmpty())
