@@ -488,6 +488,7 @@ RegResult CRegistryStore::Commit(IfFails ifFails)
     if (!done)
         return Failed(ifFails);
     m_writing = false;
+    m_loggedError = SQLITE_OK;
     m_writes.clear();
     if (before == m_seen && after == m_seen)
         m_seen = before + 1; // nobody else wrote: memory is up to date
@@ -516,7 +517,8 @@ RegResult CRegistryStore::Failed(IfFails ifFails)
     if (!m_canWrite)
         return RegResult::CantWrite;
 
-    qCWarning(logRegistry) << "settings can't be written:" << sqlite3_errstr(m_error);
+    if (std::exchange(m_loggedError, m_error) != m_error)
+        qCWarning(logRegistry) << "settings can't be written:" << sqlite3_errstr(m_error);
     if (sqlite3_get_autocommit(m_database) == 0)
         sqlite3_exec(m_database, "ROLLBACK", nullptr, nullptr, nullptr);
     if (isDamaged) {
@@ -554,6 +556,12 @@ bool CRegistryStore::CanWrite()
 {
     const std::lock_guard lock(m_lock);
     return m_canWrite;
+}
+
+bool CRegistryStore::IsLockedByOthers()
+{
+    const std::lock_guard lock(m_lock);
+    return m_error == SQLITE_BUSY;
 }
 
 bool CRegistryStore::WriteHeldUp(std::chrono::milliseconds patience)

@@ -11,6 +11,9 @@ namespace orv {
 // False: nothing that changes in this run is kept, as the settings' file can't be written.
 [[nodiscard]] bool AreSettingsKept();
 
+// Why the last write failed: others keep the settings' file locked, which ends, unlike a full disk.
+[[nodiscard]] bool AreSettingsLocked();
+
 // At a program's end: waits for who keeps the file locked. False: some settings are lost.
 [[nodiscard]] bool WriteHeldUpSettings(std::chrono::milliseconds patience);
 

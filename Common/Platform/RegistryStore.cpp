@@ -144,6 +144,11 @@ bool AreSettingsKept()
     return Store().CanWrite();
 }
 
+bool AreSettingsLocked()
+{
+    return Store().IsLockedByOthers();
+}
+
 bool WriteHeldUpSettings(std::chrono::milliseconds patience)
 {
     return Store().WriteHeldUp(patience);

@@ -1,5 +1,6 @@
 """Command lines, of the first start and of later ones, while the program is idle, asks something, hangs or crashes."""
 import signal
+import sqlite3
 import sys
 
 from drive import SANITIZED, Desktop, make_pictures, wait_for
@@ -15,6 +16,22 @@ with Desktop(sys.argv[1]) as desktop:
     desktop.start_again("MirellDesk", "--kill")  # nothing runs, and nothing starts
     program = desktop.start("MirellDesk", "--tray")
     assert program.windows() == []
+
+    # Another program keeps the settings' file locked, as a later start sends its command line and as that is taken.
+    settings = sqlite3.connect(next(desktop.home.rglob("Settings.db")), timeout=60, isolation_level=None)
+    settings.execute("BEGIN IMMEDIATE")
+    later = desktop.start("MirellDesk", "--tray")
+    wait_for(lambda: "can't be written" in later.log.read_text(), "the first attempt")
+    settings.execute("ROLLBACK")
+    assert later.process.wait(20) == 0
+    program.process.send_signal(signal.SIGSTOP)
+    later = desktop.start("MirellDesk", "--tray")
+    wait_for(lambda: settings.execute("SELECT * FROM value WHERE name LIKE ?", [f"%-{later.process.pid}"]).fetchall(), "what it sends")
+    settings.execute("BEGIN IMMEDIATE")
+    program.process.send_signal(signal.SIGCONT)
+    wait_for(lambda: "can't be written" in program.log.read_text(), "the first attempt")
+    settings.execute("ROLLBACK")
+    assert later.process.wait(20) == 0
 
     desktop.start_again("MirellDesk", "--select-images", pictures[2])
     program.wait_title("Harbour")

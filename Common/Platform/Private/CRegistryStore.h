@@ -55,6 +55,7 @@ public:
 
     [[nodiscard]] const std::string& CounterPath() const { return m_counterPath; }
     [[nodiscard]] bool CanWrite();
+    [[nodiscard]] bool IsLockedByOthers();
     bool WriteHeldUp(std::chrono::milliseconds patience);
     QString TakeDamageNotice();
 
@@ -119,6 +120,7 @@ private:
     bool m_canWrite = false;
     bool m_isAlone = false; // no other program had the store when it was opened
     int m_error = 0;        // SQLite's code of the last failure
+    int m_loggedError = 0;  // said once, not at each new attempt
     std::chrono::steady_clock::time_point m_waitBegin;
     std::chrono::steady_clock::time_point m_nextLook; // for room on a full disk
     uint64_t m_lastFinished = 0;                      // of others' commits, as a waiting one saw it

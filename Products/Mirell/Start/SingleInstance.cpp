@@ -1,6 +1,7 @@
 #include "Products/Mirell/Start/SingleInstance.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/HeldUpSettings.h"
 
 #include <unistd.h>
 
@@ -64,6 +65,13 @@ SingleInstance::~SingleInstance()
     Stop();
 }
 
+bool SingleInstance::Send(const QString& name, const HandedOver& commandLine) const
+{
+    orv::CRegistryTransaction message;
+    m_key.SetValue(name, orv::RegType::Binary, ToBytes(commandLine));
+    return message.Commit() == orv::RegResult::Done;
+}
+
 bool SingleInstance::Begin(
     const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting)
 {
@@ -71,22 +79,29 @@ bool SingleInstance::Begin(
         return true;
 
     const auto start = std::chrono::steady_clock::now();
+    const auto waited = [start] {
+        return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start);
+    };
     const QString name = u"%1-%2"_s.arg(start.time_since_epoch().count(), 20, 10, QChar(u'0')).arg(getpid());
     orv::CRegistryWatch watch;
-    orv::CRegistryTransaction message;
-    m_key.SetValue(name, orv::RegType::Binary, ToBytes(commandLine));
-    if (message.Commit() != orv::RegResult::Done) {
-        m_couldNotHandOver = !m_running.Lock(5s); // unless the other copy is just ending
-        return !m_couldNotHandOver;
+    const auto wait = [&] {
+        watch.Wait(100ms);
+        whileWaiting(waited());
+    };
+    while (!Send(name, commandLine)) {
+        if (m_running.TryLock())
+            return true;
+        m_couldNotHandOver = waited() > (orv::AreSettingsLocked() ? 30s : 4s);
+        if (m_couldNotHandOver)
+            return false;
+        wait();
     }
-
     while (m_key.Value(name)) {
         if (m_running.TryLock()) { // the other copy has ended
             m_key.DeleteValue(name);
             return true;
         }
-        watch.Wait(100ms);
-        whileWaiting(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start));
+        wait();
     }
     return false;
 }

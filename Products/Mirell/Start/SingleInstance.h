@@ -28,7 +28,7 @@ public:
     // `whileWaiting` is called ten times a second with the time that has gone.
     bool Begin(const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting);
 
-    [[nodiscard]] bool CouldNotHandOver() const { return m_couldNotHandOver; } // after false: the disk is full
+    [[nodiscard]] bool CouldNotHandOver() const { return m_couldNotHandOver; } // after false: mostly, the disk is full
 
     // `look` is called on a thread of its own when a later start may have brought something, and once now.
     void Listen(const std::function<void()>& look);
@@ -38,6 +38,8 @@ public:
     void Stop(); // later starts take their place from now on
 
 private:
+    [[nodiscard]] bool Send(const QString& name, const HandedOver& commandLine) const;
+
     orv::CNamedMutex m_running;
     orv::CRegistryKey m_key;
     orv::RegKeyMonitor m_monitor;
