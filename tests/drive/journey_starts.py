@@ -14,6 +14,22 @@ with Desktop(sys.argv[1]) as desktop:
     others = make_pictures(desktop.home / "Pictures/Hills", 3, "Hill_{}.jpg")
 
     desktop.start_again("MirellDesk", "--kill")  # nothing runs, and nothing starts
+
+    # What is opened while the last window asks whether to save comes when that one has closed.
+    program = desktop.start("MirellDesk", "--edit", pictures[0])
+    program.find("900 × 600, 24 bit")
+    program.menu("Edit", "Canvas size…")
+    program.wait_title("Canvas size")
+    program.type("1000")
+    program.keys("Return")
+    program.find("1000 × 600, 24 bit")
+    program.keys("alt+F4")
+    program.find("Don't save")
+    desktop.start_again("MirellDesk", pictures[2])
+    program.click("Don't save")
+    program.wait_title("IMG_003.jpg")
+    program.close()
+
     program = desktop.start("MirellDesk", "--tray")
     assert program.windows() == []
 

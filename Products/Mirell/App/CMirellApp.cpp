@@ -251,7 +251,8 @@ void CMirellApp::StartNextService()
 // Somebody is waiting.
 void CMirellApp::EndWithoutQuestions()
 {
-    if (m_modes.GetGroups().empty())
+    m_isToldToEnd = m_modes.GetGroups().empty();
+    if (m_isToldToEnd)
         return exit();
     if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);

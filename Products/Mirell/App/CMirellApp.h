@@ -103,7 +103,8 @@ private:
     std::thread m_catalogOpener;
     orv::CThreadStore m_smallWork; // of frames that have gone; it uses the catalog
     bool m_restarts = false;
-    QStringList m_cutOffWork; // by the end of the last session; nobody has been told yet
+    bool m_isToldToEnd = false; // not by whoever closes the last window
+    QStringList m_cutOffWork;   // by the end of the last session; nobody has been told yet
     QPointer<QWidget> m_catalogNotice;
     bool m_owesCatalogNotice = false; // no window was seen yet
     ModeRegistry m_modes;

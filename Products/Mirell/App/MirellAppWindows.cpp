@@ -203,7 +203,8 @@ CModeFrameWnd* CMirellApp::ShowFiles(const CDirRefTable& files, AppMode subMode)
 void CMirellApp::CloseAll()
 {
     m_modes.CloseAllModeFrames();
-    if (m_modes.GetGroups().empty())
+    m_isToldToEnd = m_modes.GetGroups().empty();
+    if (m_isToldToEnd)
         quit(); // kept alive by its icon
 }
 
@@ -240,6 +241,8 @@ void CMirellApp::OnGroupClosed()
         QMetaObject::invokeMethod(
             this, // when the frames are gone: Qt would go on for ever to close panes that float together
             [this] {
+                if (m_modes.GetGroups().empty() && !m_isToldToEnd)
+                    RunHandedOver(); // somebody opened it while the last window asked whether to save
                 if (m_modes.GetGroups().empty())
                     quit();
             },
