@@ -164,9 +164,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     program.find("Synchronise now")  # it is selected
     shot("online-pairs")
     for run in range(2):
-        uploads = service.get()["requests"].count("UploadBlock")
+        requests = service.get()["requests"]
+        uploads = requests.count("UploadBlock")
         program.click("Synchronise now")
-        program.click("Synchronise")
+        wait_for(lambda: len(service.get()["requests"]) > len(requests), "the beginning")
         wait_stored(photo.name, within=["Kept"])
         wait_for(lambda: program.find("Synchronise now"), "the end of it", 60)
     assert service.get()["requests"].count("UploadBlock") == uploads, "nothing has changed"
@@ -177,7 +178,6 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     table.write_text(f"LABEL=Archive {back} ext4 defaults 0 2\n")
     subprocess.run(["mount", "--bind", table, "/etc/fstab"], check=True)
     program.click("Synchronise now")
-    program.click("Synchronise")
     program.find(f"“{back}” lies on a drive that isn't connected.")
     program.keys("Return")
     program.find("Synchronise now")

@@ -51,10 +51,12 @@ COnlineSyncManageDlg::COnlineSyncManageDlg(QWidget* owner, COnlineModel& model)
     connect(m_pairs, &QTreeWidget::itemDoubleClicked, this, [this] { Edit(GetSelectedPair()); });
     connect(m_remove, &QPushButton::clicked, this, [this] { RemoveSyncPair(this, m_model, GetSelectedPair()); });
     connect(m_synchronise, &QPushButton::clicked, this, [this] {
-        if (MirellMessageBox(this, Str(321, "Synchronise this folder now?"), MessageButtons::OkCancel,
-                MessageIcon::Question, {.action = Str(315, "Synchronise"), .title = Str(240, "Online storage")})
-            == MessageAnswer::Ok)
-            SynchronizePair(this, m_model, GetSelectedPair());
+        const int id = GetSelectedPair();
+        if (!m_model.GetSyncList().Get(id).mirrors // else it also deletes
+            || MirellMessageBox(this, Str(321, "Synchronise this folder now?"), MessageButtons::OkCancel,
+                   MessageIcon::Question, {.action = Str(315, "Synchronise"), .title = Str(240, "Online storage")})
+                == MessageAnswer::Ok)
+            SynchronizePair(this, m_model, id);
         ShowSelectedPair();
     });
     connect(m_pairs, &QTreeWidget::itemSelectionChanged, this, &COnlineSyncManageDlg::ShowSelectedPair);
