@@ -131,7 +131,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     away = backup.rename(desktop.home / "Away")  # with the drive of the second copies
     open_import(program, old)
     program.keys("Return")
-    program.find("Make folder")
+    program.find("Create folder")
     program.keys("Return")
     program.wait_title("Import")
     assert not backup.exists()

@@ -144,7 +144,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Copy to folder")
     program.type("~/Out")
     program.keys("Return")
-    program.click("Make folder")
+    program.click("Create")
     copied = desktop.home / "Out/new.jpg"
     wait_for(copied.exists, "the copy")
     assert copied.read_bytes() == shots[4].read_bytes()
@@ -155,7 +155,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Extract files")
     program.type("~/All")
     program.keys("Return")
-    program.click("Make folder")
+    program.click("Create")
     everything = desktop.home / "All"
     wait_for(lambda: {p.relative_to(everything).as_posix() for p in everything.rglob("*") if p.is_file()} == names(trip),
              "all that was extracted")

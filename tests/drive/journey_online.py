@@ -107,7 +107,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     program.keys("ctrl+a")
     program.type("ann/Trip/Later")
     program.keys("Return")
-    program.click("Make folder")
+    program.click("Create")
     wait_stored("IMG_002.jpg", within=["Trip", "Later"])
     program.wait_title("Online")
 

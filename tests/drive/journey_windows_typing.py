@@ -151,7 +151,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Copy to folder")
     program.type("~/Out")
     program.keys("Return")
-    program.find("Make folder")
+    program.find("Create")
     desktop.manager.send_signal(signal.SIGSTOP)
     program.xdo("key", "Return")
     wait_for(lambda: len(program.windows()) == 1, "both windows to close")

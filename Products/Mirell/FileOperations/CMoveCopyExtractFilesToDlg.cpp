@@ -209,8 +209,8 @@ void CMoveCopyExtractFilesToDlg::accept()
             if (isThere)
                 done();
             else if (MirellMessageBox(this,
-                         Str(120129, "There is no folder “%1”. Make it?").arg(folder->GetDisplayPath()),
-                         MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(120130, "Make folder")})
+                         Str(120129, "The folder “%1” doesn't exist. Create it?").arg(folder->GetDisplayPath()),
+                         MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(133017, "Create")})
                 == MessageAnswer::Ok)
                 MakeFolder(folder, done);
         });
@@ -222,7 +222,7 @@ void CMoveCopyExtractFilesToDlg::accept()
 void CMoveCopyExtractFilesToDlg::AskForNewFolder()
 {
     NameQuestion question{
-        Str(18105, "New folder"), Str(120132, "Name"), Str(120130, "Make folder"), Str(18105, "New folder")};
+        Str(18105, "New folder"), Str(120132, "Name"), Str(120130, "Create folder"), Str(18105, "New folder")};
     std::optional<QString> name;
     while ((name = AskForName(this, question)) && !ValidateFileName(this, *name))
         question.name = *name;

@@ -174,7 +174,7 @@ bool CImportDialog::MayMakeMissingFolders(const ImportSettings& settings)
         return MirellMessageBox(this,
                    Str(271003, "The folder “%1” isn't there. Is its disk connected?").arg(orv::ToDisplayName(folder)),
                    MessageButtons::OkCancel, MessageIcon::Warning,
-                   {.action = Str(120130, "Make folder"), .defaultAnswer = MessageAnswer::Cancel})
+                   {.action = Str(120130, "Create folder"), .defaultAnswer = MessageAnswer::Cancel})
             == MessageAnswer::Ok;
     });
 }
