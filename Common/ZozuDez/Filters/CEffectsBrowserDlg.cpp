@@ -22,6 +22,7 @@
 #include <QListWidgetItem>
 #include <QPixmap>
 #include <QStringLiteral>
+#include <QStyledItemDelegate>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -42,6 +43,19 @@ QIcon AsIcon(const QPixmap& picture)
     icon.addPixmap(picture, QIcon::Selected); // untinted
     return icon;
 }
+
+// Keeps the first row as far from the edge as the first column.
+class CThumbnailPainter : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QStyleOptionViewItem lower = option;
+        lower.rect.setTop(option.rect.top() + 7);
+        QStyledItemDelegate::paint(painter, lower, index);
+    }
+};
 
 } // namespace
 
@@ -116,6 +130,7 @@ void CEffectsBrowserDlg::OnPageShown()
     m_pThumbnails->setMovement(QListView::Static);
     m_pThumbnails->setResizeMode(QListView::Adjust);
     m_pThumbnails->setFrameShape(QFrame::NoFrame);
+    m_pThumbnails->setItemDelegate(new CThumbnailPainter(m_pThumbnails));
     m_pThumbnails->setIconSize(size);
     int width = size.width(); // of the widest title, if that needs more
     for (const FilterDescription* effect : m_effects)
