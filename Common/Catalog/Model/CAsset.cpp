@@ -336,6 +336,8 @@ bool CAsset::Commit(bool addIfMissing, FileFacts facts)
         const CatalogResult result = TryCommit(addIfMissing, facts);
         const bool isOutdated = result == CatalogResult::RecordChanged || result == CatalogResult::DuplicateKey
             || result == CatalogResult::AlreadyExists;
+        if (result == CatalogResult::Done && facts == FileFacts::AreRenewed)
+            NoteWritten(m_entry);
         if (!(IsBusy(result) || isOutdated) || std::chrono::steady_clock::now() >= patienceEnds)
             return result == CatalogResult::Done;
         if (isOutdated)

@@ -2,14 +2,15 @@
 
 #include <condition_variable>
 #include <mutex>
-#include <unordered_set>
+#include <thread>
+#include <unordered_map>
 
 namespace {
 
 std::mutex s_lock; // guards the two below
 std::condition_variable s_ended;
-std::unordered_set<const IDirEntry*> s_inWork; // null: all
-int s_wantAll = 0;                             // who wants or has them: no other begins
+std::unordered_map<const IDirEntry*, std::thread::id> s_inWork; // null: all
+int s_wantAll = 0;                                              // who wants or has them: no other begins
 
 DirEntryRefCountPtr FindPicture(const DirEntryRefCountPtr& entry)
 {
@@ -32,7 +33,7 @@ CPictureTurn::CPictureTurn(const DirEntryRefCountPtr& entry)
     std::unique_lock lock(s_lock);
     s_wantAll += !m_picture;
     s_ended.wait(lock, [this] { return MayBegin(m_picture); });
-    s_inWork.insert(m_picture.Get());
+    s_inWork.emplace(m_picture.Get(), std::this_thread::get_id());
 }
 
 CPictureTurn::CPictureTurn()
@@ -53,4 +54,24 @@ bool CPictureTurn::IsFree(const DirEntryRefCountPtr& entry)
     const DirEntryRefCountPtr picture = FindPicture(entry);
     const std::lock_guard lock(s_lock);
     return MayBegin(picture);
+}
+
+CPictureTurn::CMoment::CMoment(const DirEntryRefCountPtr& entry)
+    : m_picture(FindPicture(entry))
+{
+    if (!m_picture)
+        return;
+    const std::lock_guard lock(s_lock); // who has all only brings them elsewhere, for which there is CScanPause
+    const auto [turn, isNew] = s_inWork.try_emplace(m_picture.Get(), std::this_thread::get_id());
+    m_isOwn = isNew;
+    m_isFree = turn->second == std::this_thread::get_id();
+}
+
+CPictureTurn::CMoment::~CMoment()
+{
+    if (!m_isOwn)
+        return;
+    const std::lock_guard lock(s_lock);
+    s_inWork.erase(m_picture.Get());
+    s_ended.notify_all();
 }

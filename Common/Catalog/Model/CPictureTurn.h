@@ -18,6 +18,22 @@ public:
     // Else it may take long: another disk is away, or a question is open. Who waits for a person asks this first.
     [[nodiscard]] static bool IsFree(const DirEntryRefCountPtr& entry);
 
+    // For a moment in which nobody writes into it, also on a thread that has its turn. Doesn't wait: false while
+    // another thread is at it.
+    class CMoment {
+    public:
+        explicit CMoment(const DirEntryRefCountPtr& entry);
+        ~CMoment();
+        CMoment(const CMoment&) = delete;
+        CMoment& operator=(const CMoment&) = delete;
+
+        explicit operator bool() const { return m_isFree; }
+
+    private:
+        const DirEntryRefCountPtr m_picture;
+        bool m_isFree = true, m_isOwn = false; // own: this thread hadn't its turn
+    };
+
 private:
     const DirEntryRefCountPtr m_picture; // null: all
 };

@@ -11,6 +11,7 @@
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Catalog/Records/WaitingName.h"
@@ -71,12 +72,45 @@ void ForgetRename(const QString& from)
     s_renamed.erase(from);
 }
 
+CDBAssetRec GetFacts(const IDirEntry& file)
+{
+    CDBAssetRec facts;
+    facts.NAME = file.GetName();
+    PutFileFacts(file, facts);
+    return facts;
+}
+
 using Version = std::tuple<int64_t, uint64_t, uint64_t>; // of a file
 
 Version GetVersion(const CDBAssetRec& facts)
 {
     return {facts.SIZE, Milliseconds(facts.FTMODIFIED), Milliseconds(facts.FTCREATED)};
 }
+
+// Files that are still the pictures that their records mean, whatever their facts there say.
+class CKnownVersions {
+public:
+    void Note(const IDirEntry& file)
+    {
+        constexpr size_t Most = 10000;
+        const std::lock_guard lock(m_lock);
+        if (m_versions.size() >= Most)
+            m_versions.clear();
+        m_versions[file.GetAssetID(LoadMode::Loaded)] = GetVersion(GetFacts(file));
+    }
+    [[nodiscard]] bool Has(const IDirEntry& file) const
+    {
+        const std::lock_guard lock(m_lock);
+        const auto known = m_versions.find(file.GetAssetID(LoadMode::Loaded));
+        return known != m_versions.end() && known->second == GetVersion(GetFacts(file));
+    }
+
+private:
+    mutable std::mutex m_lock;
+    std::map<int64_t, Version> m_versions; // by their records
+};
+CKnownVersions s_recognised; // others have altered them: each further word about them would look through their folder
+CKnownVersions s_written;    // by us: a scan that had read them before may store what they were, until it looks again
 
 // Pictures that others have copied before they moved them: whoever meets the copy first gives it the record, and the
 // picture itself may be anywhere.
@@ -124,14 +158,6 @@ CatalogResult Move(CDBAssetRec record, const IDirEntry& entry)
 bool HasSameContents(const CDBAssetRec& one, const CDBAssetRec& other)
 {
     return one.SIZE == other.SIZE && SameTimeInMilliseconds(one.FTMODIFIED, other.FTMODIFIED);
-}
-
-CDBAssetRec GetFacts(const IDirEntry& file)
-{
-    CDBAssetRec facts;
-    facts.NAME = file.GetName();
-    PutFileFacts(file, facts);
-    return facts;
 }
 
 // Another record means what the file is now.
@@ -197,7 +223,7 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
         return false;
     const CDBAssetRec moved = GetFacts(file), now = GetFacts(successor);
     if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
-        || IsAsCataloged(successor)) // by its own time of change: the record's may have been rounded to that of `file`
+        || HasItsPicture(successor)) // by its own time of change: the record's may have been rounded to that of `file`
         return false;
     if (!SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED))
         return true;
@@ -209,9 +235,10 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
 // Others have moved the record's file, and copied it back.
 bool HasCopyInItsPlace(const CDBAssetRec& record, const IDirEntry& place, const CDBAssetRec& facts)
 {
-    const orv::FileTime born = place.Exists(true) ? GetFacts(place).FTCREATED : orv::FileTime::None;
-    return HasSameContents(record, facts) && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED)
-        && !IsFileTimeEmpty(born) && !SameTimeInMilliseconds(born, record.FTCREATED);
+    const CDBAssetRec there = place.Exists(true) ? GetFacts(place) : CDBAssetRec();
+    return HasSameContents(record, facts) && HasSameContents(record, there)
+        && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED) && !IsFileTimeEmpty(there.FTCREATED)
+        && !SameTimeInMilliseconds(there.FTCREATED, record.FTCREATED);
 }
 
 bool IsDescribed(const CDBAssetRec& record)
@@ -450,6 +477,9 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         const CScanPause::CStep step(place);
         if (!step) // we are just moving it: it only looks lost, and its record follows it
             continue;
+        const CPictureTurn::CMoment moment(old);
+        if (!isCovered && !moment) // or writing into it: files of one size and moment would pass for what it was
+            continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded ? IsNewVersion(*old, record, facts.NAME) : HasCopyInItsPlace(record, *old, facts)) {
             if (hasWhole) // both have what was said
@@ -612,27 +642,6 @@ bool SetApart(const DirEntryRefCountPtr& file, int64_t fromID)
     return true;
 }
 
-// Files that were altered and are still the pictures that their records mean: each further word about them would look
-// through their folder again until the scan comes.
-std::mutex s_recognisedLock;
-std::map<int64_t, Version> s_recognised; // by their records
-
-bool IsRecognised(const IDirEntry& file)
-{
-    const std::lock_guard lock(s_recognisedLock);
-    const auto known = s_recognised.find(file.GetAssetID(LoadMode::Loaded));
-    return known != s_recognised.end() && known->second == GetVersion(GetFacts(file));
-}
-
-void NoteRecognised(const IDirEntry& file)
-{
-    constexpr size_t Most = 10000;
-    const std::lock_guard lock(s_recognisedLock);
-    if (s_recognised.size() >= Most)
-        s_recognised.clear();
-    s_recognised[file.GetAssetID(LoadMode::Loaded)] = GetVersion(GetFacts(file));
-}
-
 // Another picture got its name, its file didn't turn up, and nobody had said anything: others delete the last of a row
 // again and again when they give new names to all.
 bool WaitsForNothing(const IDirEntry& entry, const CDBAssetRec& record)
@@ -737,6 +746,16 @@ bool IsAsCataloged(const IDirEntry& entry)
                 Request::GetAssetInfo, assetID, AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
                 == Done
             && HasSameContents(record, GetFacts(entry)));
+}
+
+bool HasItsPicture(const IDirEntry& entry)
+{
+    return s_written.Has(entry) || IsAsCataloged(entry);
+}
+
+void NoteWritten(const IDirEntry& entry)
+{
+    s_written.Note(entry);
 }
 
 QString GetKnownPath(CDataManager& dataManager, const QString& path)
@@ -982,7 +1001,7 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
 bool SetApartBeforeScan(const CDirRefTable& files)
 {
     CDirRefTable altered
-        = files.Filter([](const IDirEntry& file) { return !IsAsCataloged(file) && !IsRecognised(file); });
+        = files.Filter([](const IDirEntry& file) { return !HasItsPicture(file) && !s_recognised.Has(file); });
     const CScanPause::CStep step(altered);
     if (!step) // those that we are just moving are told apart by the scan
         return true;
@@ -1010,7 +1029,7 @@ bool SetApartBeforeScan(const CDirRefTable& files)
     });
     altered.RemoveEntries(strangers);
     for (const DirEntryRefCountPtr& file : altered)
-        NoteRecognised(*file);
+        s_recognised.Note(*file);
     for (const DirEntryRefCountPtr& file : strangers)
         SetApart(file, file->GetAssetID(LoadMode::Loaded));
     return refused.IsEmpty();

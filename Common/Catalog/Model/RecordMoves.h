@@ -25,6 +25,11 @@
 // Of pictures that were taken in one second. Null where the camera wrote no parts of it.
 [[nodiscard]] std::optional<bool> IsSameShot(const IDirEntry& known, const QString& partsOfSecond);
 
+// We have written into the file, and its record knows it. A scan that had read it before may still store what it was:
+// then it isn't as cataloged for a moment, and has its picture all the same.
+void NoteWritten(const IDirEntry& entry);
+[[nodiscard]] bool HasItsPicture(const IDirEntry& entry);
+
 // From what the catalog remembers of the known one, also if an editor has turned that or made it brighter.
 [[nodiscard]] bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit);
 

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -42,7 +43,7 @@ static bool HasLeft(const IDirEntry& known, const CDBAssetRec& now, bool isSameF
     if (IsLost(known))
         return true;
     const auto there = orv::GetFileInfo(known.GetPath());
-    if (!isSameFile || !there || SameTimeInMilliseconds(there->created, now.FTCREATED) || IsAsCataloged(known))
+    if (!isSameFile || !there || SameTimeInMilliseconds(there->created, now.FTCREATED) || HasItsPicture(known))
         return false;
     const auto summary = ReadPictureSummary(known.GetPath());
     return summary && !IsFileTimeEmpty(summary->dateTaken) && !SameTimeInMilliseconds(summary->dateTaken, now.EXIFDATE);
@@ -91,8 +92,9 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
         return RecordCopy::Nothing;
 
     const CScanPause::CStep step(quit, file.Get());
+    const CPictureTurn::CMoment moment(gone); // what we are writing into it makes it look like another one
     const int64_t assetID = gone->GetAssetID(LoadMode::Loaded);
-    if (!step || !HasLeft(*gone, now, isSameFile) || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
+    if (!step || !moment || !HasLeft(*gone, now, isSameFile) || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return RecordCopy::Nothing; // we have moved it meanwhile
     if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
         return CopyRecord(*gone, file);

@@ -1,11 +1,13 @@
 // Other programs move, rename and delete pictures about which people have said something.
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Catalog/Model/RecordMoves.h"
@@ -25,6 +27,7 @@
 #include <fcntl.h>
 
 #include <fstream>
+#include <future>
 #include <thread>
 
 using testing::ElementsAre;
@@ -1294,6 +1297,58 @@ TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatWeAreMoving)
     }
     EXPECT_THAT(FindOurs(), ElementsAre("moved.jpg"));
     EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("below/a.jpg"));
+}
+
+// Unpacked or copied together, they have one size and are born in one moment. We write into a new file, and the scan
+// sees this before the record knows it; or it has read the old one, and stores that later.
+TEST_F(MovedFilesTest, APictureIntoWhichWeWriteKeepsItsStarsBesideANewOneThatIsLikeItWas)
+{
+    const std::string one = Pictures("1.jpg"), other = Pictures("2.jpg"),
+                      next = home.path().toStdString() + "/next.jpg";
+    const auto getBirth = [](const std::string& path) {
+        return Milliseconds(orv::GetFileInfo(orv::FromFileBytes(path)).value_or(orv::FileInfo()).created);
+    };
+    const auto areTwins = [&] { return getBirth(one) == getBirth(other) && getBirth(one) == getBirth(next); };
+    for (int attempt = 0; attempt < 100 && (attempt == 0 || !areTwins()); ++attempt) {
+        for (const std::string& path : {one, other, next})
+            fs::remove(path);
+        for (const std::string& path : {one, other, next})
+            std::ofstream{path};
+    }
+    if (!areTwins() || getBirth(next) == 0)
+        GTEST_SKIP() << "no two files are born in one moment here";
+    for (const std::string& path : {one, other, next}) {
+        fs::copy_file(Pictures("a.jpg"), path, fs::copy_options::overwrite_existing);
+        fs::last_write_time(path, fs::last_write_time(Pictures("a.jpg")));
+    }
+    const DirEntryRefCountPtr picture = Entry("1.jpg");
+    ASSERT_TRUE(picture->SetRating(5));
+    CDBAssetRec old;
+    PutFileFacts(*picture, old);
+
+    std::promise<void> isWritten, isScanned;
+    std::thread writer([&] {
+        const CPictureTurn turn(picture);
+        OrvMetadata stars;
+        stars.Set(OwnKey::Rating, 5);
+        EXPECT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &stars}));
+        isWritten.set_value();
+        isScanned.get_future().wait();
+        EXPECT_TRUE(picture->WriteMetadataFields({}));
+    });
+    isWritten.get_future().wait();
+    Scan();
+    isScanned.set_value();
+    writer.join();
+    EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("1.jpg"));
+
+    old.ASSET_ID = picture->GetAssetID(LoadMode::Catalog);
+    int32_t missing = 0;
+    std::vector<CDBAssetRec> late{old};
+    ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::UpdateAssets, late, false, false, missing));
+    fs::rename(next, Pictures("3.jpg"));
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("1.jpg"));
 }
 
 TEST_F(MovedFilesTest, WhatIsSaidAboutAPictureThatOthersTakeOutOfAFolderInWhichWeWorkIsAddedToTheRest)
