@@ -408,6 +408,7 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
         if (!nobody.Add(value) || !WriteFieldChanges(entry->GetPath(), nobody))
             return false;
     }
+    entry->WriteMetadataFields({}); // nothing more: its record learns the file's new size and time
     if (!SetFacesPending(entry, false))
         return false;
     auto now = MakeFaceRegions(entry, people);

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceNameCheck.h"
@@ -204,6 +205,7 @@ TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
     for (const char* const time : {"once", "again"}) {
         ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
         EXPECT_FALSE(ReadFaceRegions(picture)) << time;
+        EXPECT_TRUE(IsAsCataloged(*picture)) << "else nothing more would be written before its next scan";
     }
     EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
 }

@@ -270,6 +270,7 @@ void CEmbeddingFeature::RemoveMetadata()
         const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
         if (!entry)
             return orv::Failure("the link leads nowhere", ENOENT);
+        const CPictureTurn turn(entry);
         const auto removed = RemoveFromFile(entry->GetPath(), removal);
         if (!removed && !HasNoRoom(removed.error())) // else the sidecar has lost the rest
             return removed;

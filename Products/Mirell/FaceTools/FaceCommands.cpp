@@ -1,6 +1,7 @@
 #include "Products/Mirell/FaceTools/FaceCommands.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceNameCheck.h"
@@ -86,6 +87,7 @@ constexpr FaceCommand s_commands[] = {
     {Cmd::EmbedFaceNames, TextId(225010, "Write the faces and their names into %1 files?"),
         TextId(225011, "Writing names"), TextId(225012, "Writing names: picture %1 of %2"),
         [](CCatalogPeople& people, const DirEntryRefCountPtr& file, const Cancelled& cancelled) {
+            const CPictureTurn turn(file);
             return ToOutcome(people.WriteFacesIntoFile(file, cancelled));
         }},
 };

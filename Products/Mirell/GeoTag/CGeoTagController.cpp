@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -313,6 +314,7 @@ void CGeoTagController::RemoveLocations(const CDirRefTable& files)
             .failure = Str(168306, "It keeps its place"),
             .files = files,
             .change = [](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
+                const CPictureTurn turn(file);
                 return ReadGpsPosition(*file) ? RemoveGpsPosition(file) : orv::Result<>();
             },
             .explain = ExplainByMessage});
