@@ -34,8 +34,7 @@ bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
         && (sameContents || !IsFileTimeEmpty(file.FTCREATED)); // some disks don't tell it
     if (sameBirth && file.SIZE > 0 && file.SIZE == asset.SIZE)
         return true;
-    if (!IsFileTimeEmpty(file.EXIFDATE) && SameTimeInMilliseconds(file.EXIFDATE, asset.EXIFDATE)
-        && (sameName || (sameBirth && !IsFileTimeEmpty(file.FTCREATED))))
+    if (!IsFileTimeEmpty(file.EXIFDATE) && SameTimeInMilliseconds(file.EXIFDATE, asset.EXIFDATE))
         return true;
     return sameContents + sameBirth + sameName >= 2 && (sameContents || file.NAME == asset.NAME);
 }
@@ -86,6 +85,9 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
         rows = 0;
         if (!IsFileTimeEmpty(files[i].FTCREATED))
             CATALOG_TRY(IgnoreNotFound(assets.VisitBornAt(files[i].FTCREATED, look)));
+        rows = 0;
+        if (!IsFileTimeEmpty(files[i].EXIFDATE))
+            CATALOG_TRY(IgnoreNotFound(assets.VisitTakenAt(files[i].EXIFDATE, look)));
         for (const QString& beginning : {name, name.left(name.lastIndexOf(u'.')) + u'~'}) {
             rows = 0;
             CATALOG_TRY(IgnoreNotFound(assets.VisitNames(beginning, look)));

@@ -188,7 +188,7 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
 }
 
 // People correct dates, which leaves the parts of the second, and editors cut pictures: then these are smaller, and
-// still of the same camera. Of a burst, only the parts of the second tell one from the next.
+// still of the same camera. Those of a burst have other parts, and look alike.
 bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
 {
     CDBAssetRec record;
@@ -203,10 +203,11 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     if (others == Others::WereGone && !isSameSecond)
         return true;
     const auto now = ReadFileMetadata(file.GetPath(), 1U << orv::kExif);
-    const std::optional<bool> isSameShot
-        = IsSameShot(file, now ? (*now)->GetExif().GetText(ExifTag::SubSecTimeOriginal) : QString());
-    if (isSameSecond || isSameShot == true)
-        return isSameShot == false;
+    const QString partsOfSecond = now ? (*now)->GetExif().GetText(ExifTag::SubSecTimeOriginal) : QString();
+    if (const std::optional<bool> isSameShot = IsSameShot(file, partsOfSecond))
+        return !*isSameShot;
+    if (isSameSecond)
+        return false;
     QString model;
     if (MetadataValue value; file.GetMetadata(MDSF_EXIF_MODEL, value, LoadMode::CatalogAgain))
         value.GetText(model);

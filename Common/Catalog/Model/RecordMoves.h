@@ -22,7 +22,7 @@
 // A copy was refused, or the program left, before all was there: what lacks can still come.
 [[nodiscard]] bool HasHalfRecord(const IDirEntry& file);
 
-// Of pictures that were taken in one second. Null where the camera wrote no parts of it.
+// Which part of its second a picture was taken in stays when people correct its date. Null: the camera wrote none.
 [[nodiscard]] std::optional<bool> IsSameShot(const IDirEntry& known, const QString& partsOfSecond);
 
 // We have written into the file, and its record knows it. A scan that had read it before may still store what it was:

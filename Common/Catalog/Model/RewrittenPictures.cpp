@@ -1,6 +1,7 @@
 // Tools that correct dates write new files, and many people have these named after them: nothing of a file stays then
 // but what is seen in it, to the last point of its thumbnail. Of a picture that was edited before it or its folder got
-// another name, there stays the moment in which it was taken, and its file's birth or its own name.
+// another name, there stays the moment in which it was taken, and its file's birth, its own name, or the parts of the
+// second, which most cameras write.
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
@@ -66,28 +67,32 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     if (MetadataValue value;
         ReadFieldValue(dataManager.GetFieldDefinition(MDSF_EXIF_SUBSECTIMEORIGINAL), now.FieldValues, value))
         value.GetText(partsOfSecond);
-    CDirRefTable ofSameBirth, ofSameName;
+    enum class Sign { Birth, Name, Shot }; // the surest first
+    std::map<Sign, CDirRefTable> lost;
     for (const CDBAssetRec& record : alike[0]) {
         if (!SameTimeInMilliseconds(record.EXIFDATE, now.EXIFDATE) || record.WIDTH != now.WIDTH
             || record.HEIGHT != now.HEIGHT) // smaller versions are for others
             continue;
-        const DirEntryRefCountPtr gone = CRecordEntries(dataManager).GetEntry(record);
-        if (gone && IsSameShot(*gone, partsOfSecond) == false)
-            continue;
         const bool isSameFile
             = !IsFileTimeEmpty(now.FTCREATED) && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
-        const bool hasLeft = gone && HasLeft(*gone, now, isSameFile);
+        const bool isSameName = GetFileName(record) == facts.NAME;
+        const bool holdsWork = HoldsWork(record) || record.FACEEBDPD == TriState::Yes;
+        const DirEntryRefCountPtr gone = CRecordEntries(dataManager).GetEntry(record);
+        if (!gone || !(isSameFile || isSameName || holdsWork)) // may be all of a clock that was never set
+            continue;
+        const std::optional<bool> isSameShot = IsSameShot(*gone, partsOfSecond);
+        if (!isSameShot.value_or(isSameFile || isSameName))
+            continue;
+        const bool hasLeft = HasLeft(*gone, now, isSameFile);
         if (!hasLeft && record.SIZE == now.SIZE)
             return RecordCopy::Nothing; // it is a copy of that one
-        if (hasLeft && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
-            && gone->GetFileTypeID() == file->GetFileTypeID())
-            (isSameFile ? ofSameBirth : ofSameName).Add(gone);
+        if (hasLeft && holdsWork && gone->GetFileTypeID() == file->GetFileTypeID())
+            lost[isSameFile ? Sign::Birth : isSameName ? Sign::Name : Sign::Shot].Add(gone);
     }
-    const bool isSameFile = !ofSameBirth.IsEmpty();
-    const CDirRefTable& lost = isSameFile ? ofSameBirth : ofSameName;
-    if (lost.GetCount() != 1)
+    if (lost.empty() || lost.begin()->second.GetCount() != 1)
         return RecordCopy::Nothing;
-    const DirEntryRefCountPtr gone = lost[0];
+    const bool isSameFile = lost.begin()->first == Sign::Birth;
+    const DirEntryRefCountPtr gone = lost.begin()->second[0];
     if (LooksDifferent(*gone, *file, quit)) // some clocks were never set
         return RecordCopy::Nothing;
 

@@ -1038,6 +1038,28 @@ TEST_F(MovedFilesTest, AnEditedPictureKeepsWhatWasSaidWhicheverOfItsFoldersIsSee
     }
 }
 
+TEST_F(MovedFilesTest, PicturesOfABurstThatOthersWriteAnewUnderOtherNamesKeepWhatWasSaidOfEach)
+{
+    const QString date = u"2024:07:01 10:00:00"_s;
+    const struct {
+        const char *before, *now;
+        QString partsOfSecond;
+        int x;
+    } pictures[]{{"1.jpg", "below/2.jpg", u"11"_s, 30}, {"2.jpg", "below/lake.jpg", u"52"_s, 32}};
+    for (const auto& picture : pictures)
+        TakePicture(picture.before, date, {picture.x, 0, 30, 40}, picture.partsOfSecond);
+    Scan();
+    for (const auto& picture : pictures)
+        ASSERT_TRUE(Entry(picture.before)->SetRating(1 + picture.x % 5));
+    for (const auto& picture : pictures) {
+        fs::remove(Pictures(picture.before));
+        TakePicture(picture.now, date, {picture.x, 0, 25, 40}, picture.partsOfSecond);
+    }
+    Scan("below");
+    for (const auto& picture : pictures)
+        EXPECT_EQ(Entry(picture.now)->GetRating(LoadMode::CatalogAgain), 1 + picture.x % 5) << picture.now;
+}
+
 // Some cameras number each card anew.
 TEST_F(MovedFilesTest, APictureThatOthersMoveAndEditKeepsWhatWasSaidWhenTheNextCardHasTakenItsPlace)
 {

@@ -47,3 +47,8 @@ CatalogResult CDBAssetTable::VisitBornAt(FileTime time, const Visitor& visit)
 {
     return VisitRows("FTCREATED", DateKey(time), visit);
 }
+
+CatalogResult CDBAssetTable::VisitTakenAt(FileTime time, const Visitor& visit)
+{
+    return VisitRows("EXIFDATE", DateKey(time), visit);
+}

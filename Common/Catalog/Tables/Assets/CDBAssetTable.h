@@ -84,6 +84,7 @@ public:
     CatalogResult VisitTagged(const Visitor& visit);
     CatalogResult VisitModifiedAt(FileTime time, const Visitor& visit);
     CatalogResult VisitBornAt(FileTime time, const Visitor& visit);
+    CatalogResult VisitTakenAt(FileTime time, const Visitor& visit);
     CatalogResult VisitQueued(const Visitor& visit);
     CatalogResult VisitOfflineEdits(bool pending, const Visitor& visit);
     CatalogResult VisitNames(const QString& beginning, const Visitor& visit);
