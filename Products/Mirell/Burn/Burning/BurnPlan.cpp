@@ -1,5 +1,6 @@
 #include "Products/Mirell/Burn/Burning/BurnPlan.h"
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
@@ -43,6 +44,7 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
     root.ForEachFile(
         [&](const BurnFile& file, const QString& target) { taken.insert(target.toLower(), file.entry->GetPath()); });
     QHash<QString, int64_t> known;
+    const CCatalogAnswers answers;
     std::map<std::pair<QString, QString>, std::vector<BurnPlan::File>> shots; // by their names on the disc and here
     root.ForEachFile([&](const BurnFile& file, const QString& target) {
         if (quit.stop_requested())
@@ -56,8 +58,9 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
         const QString name = orv::ReplaceFileExtension(target, {});
         std::vector<BurnPlan::File>& files = shots[{name.toLower(), orv::ReplaceFileExtension(path, {})}];
         files.push_back({path, target, info->size, name});
-        if (const int64_t id = file.entry->GetAssetID(LoadMode::Catalog); id != 0)
+        if (const int64_t id = plan.isCatalogRead ? file.entry->GetAssetID(LoadMode::Catalog) : 0; id != 0)
             known.insert(path, id);
+        plan.isCatalogRead = answers.AreComplete();
         if (companions == Companions::StayHere || file.entry->IsXmpFile())
             return;
         for (const RelatedPath& related : FindRelatedPaths(path)) {

@@ -14,6 +14,7 @@ struct BurnPlan {
     std::vector<File> files{};
     QStringList folders{};          // empty ones, too
     std::vector<DiscPlace> known{}; // what the catalog can tell of
+    bool isCatalogRead = true;      // else it may know of others, too
     QStringList missing{};          // files that are gone, folders that couldn't be read
     uint64_t bytes = 0;             // on the disc, with room for its directories
 

@@ -94,7 +94,7 @@ private:
                 return tl::unexpected(there.error());
             m_report.before = RespectEarlierSessions(plan, *there, m_quit.get_token());
         }
-        if (m_target.withCatalog && !plan.known.empty())
+        if (m_target.withCatalog && !(plan.isCatalogRead && plan.known.empty()))
             if (const auto added = AddCatalog(plan, orv::PathCombine(work.path(), u"Catalog"_s)); !added)
                 return added;
         if (const auto collected = Collect(plan, work.path()); !collected)
@@ -121,12 +121,16 @@ private:
     {
         if (!orv::CreateFolders(folder))
             return CantPrepare();
-        const CatalogResult result = MakeDiscCatalog(m_data, plan.known, m_target.label, folder,
-            [&](int percent) { return Tell(BurnStep::Catalog, percent / 100.0); });
+        const auto tell = [&](int percent) { return Tell(BurnStep::Catalog, percent / 100.0); };
+        const CatalogResult result = plan.isCatalogRead
+            ? MakeDiscCatalog(m_data, plan.known, m_target.label, folder, tell)
+            : CatalogResult::CatalogBusy;
         if (m_quit.stop_requested())
             return orv::Failure("cancelled", ECANCELED);
         if (result != CatalogResult::Done) {
-            m_report.failure = Str(227843, "The catalog for the disc couldn't be made. Check that there is enough");
+            m_report.failure = IsBusy(result)
+                ? Str(169100, "The catalog can't be read at the moment.")
+                : Str(227843, "The catalog for the disc couldn't be made. Check that there is enough");
             return orv::Failure("no catalog for the disc", EIO);
         }
         // Each session has one of its own: it knows nothing of the files of the others.

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/Burn/Burning/BurnRun.h"
@@ -210,6 +211,19 @@ TEST_F(BurnTest, TheDiscIsntBlamedForTheFolderWhereItIsPrepared)
     const BurnTarget target{.drive = u"/dev/sr0"_s, .workFolder = QString::fromStdString(Pictures("a.jpg/work"))};
     const BurnReport report = RunBurn(*data, {}, target, [](BurnStep, double) { return true; });
     EXPECT_THAT(report.failure.toStdString(), testing::HasSubstr("a.jpg/work"));
+}
+
+TEST_F(BurnTest, NoStarsAreMissingOnADiscBecauseTheCatalogIsBusy)
+{
+    WritePicture("a.jpg");
+    Fill();
+    basket->Add(0, CDirRefTable({Entry("a.jpg")}));
+    CConnectionManager::Get().Retire(data->GetCatalogPath());
+    const BurnReport report = RunBurn(*data, MakeBurnPlan(basket->GetRoot(), Companions::ComeAlong, {}),
+        {.image = home.path() + u"/disc.iso"_s, .withCatalog = true, .workFolder = home.path()},
+        [](BurnStep, double) { return true; });
+    EXPECT_FALSE(report.isDone);
+    EXPECT_EQ(report.failure, u"The catalog can't be read at the moment."_s);
 }
 
 TEST_F(BurnTest, ASessionIsListedOnceTheDiskHasIt)
