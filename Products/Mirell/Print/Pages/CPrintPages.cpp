@@ -1,5 +1,6 @@
 #include "Products/Mirell/Print/Pages/CPrintPages.h"
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Pages/CLayout.h"
 #include "Products/Mirell/Print/Pages/PrintTexts.h"
@@ -116,6 +117,16 @@ void CPrintPages::LayOutGrid()
     m_perPage = m_columns.count * m_rows.count;
 }
 
+QString CPrintPages::ReadCaption(const CPrintImage& image, const PrintText& caption) const
+{
+    if (m_lackWords) // of a busy catalog, each would be waited for
+        return {};
+    const CCatalogAnswers answers;
+    const QString text = image.ExpandText(caption.text);
+    m_lackWords = !answers.AreComplete();
+    return text;
+}
+
 // All rows are as high as the longest captions want. A story or an endless name leaves room for the pictures.
 int CPrintPages::MeasureCaptions() const
 {
@@ -125,7 +136,7 @@ int CPrintPages::MeasureCaptions() const
     const PrintTextStyle style{caption, m_setup.GetDotsPerInch()};
     std::vector<QString> captions;
     for (size_t i = 0; i < std::min(m_images.size(), MostRead); ++i)
-        captions.push_back(m_images[i]->ExpandText(caption.text));
+        captions.push_back(ReadCaption(*m_images[i], caption));
     const auto measured = captions.begin() + ptrdiff_t(std::min(captions.size(), MostMeasured));
     std::ranges::partial_sort(captions, measured, std::greater(),
         [](const QString& text) { return text.size() + text.count(u'\n') * LettersInLine; });
@@ -168,7 +179,7 @@ PrintItem CPrintPages::PlaceOnPage(const Place& place) const
     PrintItem item;
     int captionHeight = 0;
     if (page.caption.isUsed && !page.caption.text.isEmpty()) {
-        item.caption = image.ExpandText(page.caption.text);
+        item.caption = ReadCaption(image, page.caption);
         captionHeight = GetTextHeight({page.caption, m_setup.GetDotsPerInch()}, item.caption, m_room.width());
     }
     QSize size = image.GetSize(place.page);
@@ -219,7 +230,7 @@ PrintItem CPrintPages::PlaceInGrid(const Place& place, int position) const
         + QPoint(position % m_columns.count * m_columns.pitch, position / m_columns.count * m_rows.pitch);
     item.cell = QRect(corner + QPoint(0, isAbove ? m_captionHeight : 0), QSize(m_columns.cell, m_rows.cell));
     if (m_captionHeight > 0) {
-        item.caption = image.ExpandText(sheet.caption.text);
+        item.caption = ReadCaption(image, sheet.caption);
         item.captionPlace
             = QRect(corner + QPoint(0, isAbove ? 0 : m_rows.cell + 1), QSize(m_columns.cell, m_captionHeight - 1));
     }

@@ -11,6 +11,8 @@
 #include "Products/Mirell/Print/Pages/CPrintImage.h"
 #include "Products/Mirell/Print/Pages/PrintSetup.h"
 
+#include <atomic>
+
 struct PrintItem {
     int image = 0, page = 0;     // of the picture
     QRect picture;               // where it lies
@@ -34,6 +36,7 @@ public:
     [[nodiscard]] const CPrintImages& Images() const { return m_images; }
     [[nodiscard]] int GetCount() const { return m_pageCount; } // 0: the margins leave no room
     [[nodiscard]] PrintPage GetPage(int number) const;
+    [[nodiscard]] bool LackWords() const { return m_lackWords; } // the catalog didn't tell what captions say
 
     [[nodiscard]] const QRect& GetMargins() const { return m_margins; } // what lies within them
     [[nodiscard]] const QRect& GetHeader() const { return m_header; }
@@ -54,6 +57,7 @@ private:
     void LayOutTexts();
     void LayOutGrid();
     [[nodiscard]] int MeasureCaptions() const;
+    [[nodiscard]] QString ReadCaption(const CPrintImage& image, const PrintText& caption) const;
     [[nodiscard]] Line DivideLine(int room, int spacing, int frame, int shadow, int wanted, int caption) const;
     [[nodiscard]] Place FindPicture(int position) const;
     [[nodiscard]] PrintItem PlaceOnPage(const Place& place) const;
@@ -69,6 +73,7 @@ private:
     QRect m_room; // what header and footer leave
     Line m_columns, m_rows;
     int m_captionHeight = 0, m_shadow = 0;
+    mutable std::atomic<bool> m_lackWords = false;
 };
 
 // "<Page>" and "<Pages>" of headers and footers.

@@ -1,6 +1,5 @@
 #include "Products/Mirell/Print/Run/CPagePictures.h"
 
-#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
@@ -101,9 +100,8 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint, const OnPainted& onP
         std::vector<const PrintItem*> items;
         size_t itemCount = 0;
         for (int64_t bytes = 0; number <= m_range.last; ++number) {
-            const CCatalogAnswers answers;
             PrintPage page = m_pages.GetPage(number);
-            if (!answers.AreComplete()) // its texts would lack what it says of the pictures
+            if (m_pages.LackWords())
                 return Failure(Str(169100, "The catalog can't be read at the moment.").toStdString());
             for (const PrintItem& item : page.items)
                 bytes += EstimateBytes(item);

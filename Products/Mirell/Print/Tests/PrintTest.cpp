@@ -1,4 +1,7 @@
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/Fields.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -307,6 +310,24 @@ TEST_F(SheetInCatalog, ThePictureThatItReplacesTakesItsStarsAlong)
     ASSERT_TRUE(written) << written.error().message;
     Scan();
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
+}
+
+TEST_F(SheetInCatalog, NeedsTheCatalogOnlyForWhatItAloneKnows)
+{
+    WritePicture("a.jpg");
+    Open();
+    CConnectionManager::Get().Retire(data->GetCatalogPath()); // from now on it gives none
+    PrintSetup setup;
+    setup.format = PrintFormat::OutputContactSheet;
+    setup.sheet = ContactSheetSettings::ForFiles();
+    setup.sheet.outputFile = FromFileBytes(Pictures("sheet.jpg"));
+    setup.sheet.caption.isUsed = true;
+    CYesHost host;
+    for (const METADATA_TAG field : {MDSF_DB_CAPTION, MDSF_FILE_NAME}) {
+        setup.sheet.caption.text = GetFieldPlaceholder(field);
+        const CPrintPages pages(setup, {std::make_shared<CPrintImage>(Entry("a.jpg"))});
+        EXPECT_EQ(WriteSheetFiles(pages, {}, host).has_value(), field == MDSF_FILE_NAME);
+    }
 }
 
 } // namespace
