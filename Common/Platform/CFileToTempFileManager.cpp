@@ -41,10 +41,10 @@ Result<QString> CFileToTempFileManager::GetFile(const QString& path)
     const Result<FileInfo> info = container->GetInfo(path);
     if (!info)
         return tl::unexpected(info.error());
+    const Version version(path, info->size, info->modified);
     const std::lock_guard lock(m_lock);
-    if (const auto known = m_files.find(path);
-        known != m_files.end() && known->second.size == info->size && known->second.modified == info->modified)
-        return known->second.file;
+    if (const auto known = m_files.find(version); known != m_files.end())
+        return known->second;
     Result<QString> folder = MakeFolder(container->IsSecret(path));
     if (!folder)
         return folder;
@@ -55,17 +55,16 @@ Result<QString> CFileToTempFileManager::GetFile(const QString& path)
     if (auto copied = CopyNewFile(path, file); !copied)
         return tl::unexpected(copied.error());
     static_cast<void>(SetReadOnly(file, true));
-    m_files[path] = {file, info->size, info->modified};
-    return file;
+    return m_files[version] = file;
 }
 
 void CFileToTempFileManager::Forget(const QString& folder)
 {
     const std::lock_guard lock(m_lock);
     std::erase_if(m_files, [&](const auto& file) {
-        const bool isBelow = file.first.startsWith(folder + u'/');
+        const bool isBelow = std::get<0>(file.first).startsWith(folder + u'/');
         if (isBelow)
-            static_cast<void>(DeleteFile(file.second.file));
+            static_cast<void>(DeleteFile(file.second));
         return isBelow;
     });
 }

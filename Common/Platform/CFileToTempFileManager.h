@@ -11,6 +11,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <tuple>
 
 namespace orv {
 
@@ -22,16 +23,12 @@ public:
     void Forget(const QString& folder);                         // all that came from there
 
 private:
-    struct Copy {
-        QString file;
-        uint64_t size = 0; // of what was copied, and when that was changed
-        FileTime modified{};
-    };
+    using Version = std::tuple<QString, uint64_t, FileTime>; // the path, its size, and when it was changed
 
     Result<QString> MakeFolder(bool isSecret);
 
     std::mutex m_lock; // guards what follows
-    std::map<QString, Copy> m_files;
+    std::map<Version, QString> m_files;
     std::optional<CTemporaryFolder> m_folder, m_secretFolder; // made when they are needed
     int m_last = 0;
 };

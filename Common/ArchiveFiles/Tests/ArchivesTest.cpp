@@ -90,9 +90,13 @@ TEST_F(Archives, OtherProgramsGetWhatTheyHoldNow)
         = [](const QString& path) { return CFileToTempFileManager::Get().GetFile(path).value_or(u""_s); };
     const QString zip = Make(u"trip.zip"_s, {u"a.txt"_s}), inside = zip + u"/a.txt"_s;
     EXPECT_EQ(getFile(zip), zip); // itself a file like others
-    EXPECT_EQ(Read(getFile(inside)), "a.txt");
+    const QString old = getFile(inside);
+    EXPECT_EQ(Read(old), "a.txt");
     ASSERT_TRUE(Change(zip, {Kind::Add, u"a.txt"_s, Write(u"new"_s, "a new one")}));
-    EXPECT_EQ(Read(getFile(inside)), "a new one");
+    const QString now = getFile(inside);
+    EXPECT_EQ(Read(now), "a new one");
+    CFileToTempFileManager::Get().Forget(zip); // the private folder closes
+    EXPECT_FALSE(FileExists(old) || FileExists(now));
     Write(u"trip.zip"_s, "no archive any more");
     EXPECT_EQ(getFile(inside), u"");
 }
