@@ -44,7 +44,8 @@ static bool HasLeft(const IDirEntry& known, const CDBAssetRec& now, bool isSameF
     if (IsLost(known))
         return true;
     const auto there = orv::GetFileInfo(known.GetPath());
-    if (!isSameFile || !there || SameTimeInMilliseconds(there->created, now.FTCREATED) || HasItsPicture(known))
+    const bool isBornThen = there && isSameFile && SameTimeInMilliseconds(there->created, now.FTCREATED);
+    if (!there || isBornThen || HasItsPicture(known))
         return false;
     const auto summary = ReadPictureSummary(known.GetPath());
     return summary && !IsFileTimeEmpty(summary->dateTaken) && !SameTimeInMilliseconds(summary->dateTaken, now.EXIFDATE);
@@ -67,8 +68,11 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     if (MetadataValue value;
         ReadFieldValue(dataManager.GetFieldDefinition(MDSF_EXIF_SUBSECTIMEORIGINAL), now.FieldValues, value))
         value.GetText(partsOfSecond);
-    enum class Sign { Birth, Name, Shot }; // the surest first
-    std::map<Sign, CDirRefTable> lost;
+    struct Signs {
+        bool isSameFile = false, isSameName = false, isSameShot = false; // the surest first
+        auto operator<=>(const Signs&) const = default;
+    };
+    std::map<Signs, CDirRefTable> lost;
     for (const CDBAssetRec& record : alike[0]) {
         if (!SameTimeInMilliseconds(record.EXIFDATE, now.EXIFDATE) || record.WIDTH != now.WIDTH
             || record.HEIGHT != now.HEIGHT) // smaller versions are for others
@@ -87,14 +91,18 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
         if (!hasLeft && record.SIZE == now.SIZE)
             return RecordCopy::Nothing; // it is a copy of that one
         if (hasLeft && holdsWork && gone->GetFileTypeID() == file->GetFileTypeID())
-            lost[isSameFile ? Sign::Birth : isSameName ? Sign::Name : Sign::Shot].Add(gone);
+            lost[{isSameFile, isSameName, isSameShot == true}].Add(gone);
     }
-    if (lost.empty() || lost.begin()->second.GetCount() != 1)
+    if (lost.empty())
         return RecordCopy::Nothing;
-    const bool isSameFile = lost.begin()->first == Sign::Birth;
-    const DirEntryRefCountPtr gone = lost.begin()->second[0];
-    if (LooksDifferent(*gone, *file, quit)) // some clocks were never set
+    const auto& [signs, likeliest] = *lost.rbegin();
+    const bool isSameFile = signs.isSameFile, isNamed = signs.isSameName || signs.isSameShot;
+    const CDirRefTable versions = likeliest.Filter(
+        [&](const IDirEntry& known) { return !LooksDifferent(known, *file, quit); }); // some clocks were never set
+    if (versions.IsEmpty() || (versions.GetCount() > 1 && !isNamed)) // of a burst that was copied in one moment
         return RecordCopy::Nothing;
+    const auto getID = [](const DirEntryRefCountPtr& known) { return known->GetAssetID(LoadMode::Loaded); };
+    const DirEntryRefCountPtr gone = *std::ranges::max_element(versions, {}, getID); // the last that was made of it
 
     const CScanPause::CStep step(quit, file.Get());
     const CPictureTurn::CMoment moment(gone); // what we are writing into it makes it look like another one

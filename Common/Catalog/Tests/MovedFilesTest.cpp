@@ -1038,6 +1038,22 @@ TEST_F(MovedFilesTest, AnEditedPictureKeepsWhatWasSaidWhicheverOfItsFoldersIsSee
     }
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersEditAndMoveAgainAndAgainKeepsWhatWasSaidLast)
+{
+    TakePicture("below/1.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    ASSERT_TRUE(Entry("below/1.jpg")->SetRating(1));
+    for (const int n : {2, 3, 4}) {
+        const std::string folder = std::to_string(n), name = folder + "/1.jpg";
+        fs::remove_all(Pictures(n == 2 ? "below" : std::to_string(n - 1)));
+        fs::create_directory(Pictures(folder));
+        TakePicture(name, u"2024:07:01 10:00:00"_s, {0, 0, 45 - n, 40});
+        Scan();
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), n - 1);
+        ASSERT_TRUE(Entry(name)->SetRating(n));
+    }
+}
+
 TEST_F(MovedFilesTest, PicturesOfABurstThatOthersWriteAnewUnderOtherNamesKeepWhatWasSaidOfEach)
 {
     const QString date = u"2024:07:01 10:00:00"_s;
