@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/DesktopSavers.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -143,9 +144,12 @@ void CTorvelDlg::Save(Then then)
     setEnabled(false); // texts over the pictures may want the files
     m_runner.Run([this, port = m_port, pictures, settings, isCurrent, then](const std::stop_token& stop) {
         std::vector<SaverPicture> saved = m_silent;
+        const CCatalogAnswers answers;
         for (const DirEntryRefCountPtr& entry : pictures) {
             if (stop.stop_requested())
                 return;
+            if (!answers.AreComplete())
+                break;
             if (const auto known = std::ranges::find(m_away, entry->GetPath(), &SaverPicture::path);
                 known != m_away.end())
                 saved.push_back(*known);
@@ -155,7 +159,9 @@ void CTorvelDlg::Save(Then then)
                     .footer = ExpandFieldPlaceholders(settings.look.footer.GetShownText(), *entry)});
         }
         QString problem;
-        if (!WriteSaverPictures(saved))
+        if (!answers.AreComplete()) // the texts would lack what it says of the pictures
+            problem = Str(169100, "The catalog can't be read at the moment.");
+        else if (!WriteSaverPictures(saved))
             problem = Str(266516, "The pictures of the screen saver couldn't be saved");
         else if (TakesSavers()
             && !(isCurrent ? AddDesktopSaver({u"MirellDesk"_s, GetSaverPath()}, SaverUse::Current)
