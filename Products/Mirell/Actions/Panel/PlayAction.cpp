@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -100,11 +101,14 @@ void PlayInEdit(CEditHost& edit, const ActionPtr& action)
             run.progress = job.GetProgress();
             if (entry)
                 run.formatMetadata = [&](const QString& text) { return ExpandFieldPlaceholders(text, *entry); };
+            const CCatalogAnswers answers;
             const RunResult result = RunOnDocument(*action->script, *state, run);
             if (result.outcome == RunResult::Stopped)
                 return {};
             if (result.outcome == RunResult::Failed)
                 return [refuse, result] { refuse(result.reason); };
+            if (!answers.AreComplete()) // texts would lack what it says of the picture
+                return [refuse] { refuse(Str(169100, "The catalog can't be read at the moment.")); };
             if (!action->script->GetAnalysis().endsWithSelection)
                 state->selection.reset(); // it was only there for the steps
             return [=, &session] {
