@@ -751,7 +751,7 @@ bool IsAsCataloged(const IDirEntry& entry)
 
 bool HasItsPicture(const IDirEntry& entry)
 {
-    return s_written.Has(entry) || IsAsCataloged(entry);
+    return IsAsCataloged(entry) || s_written.Has(entry); // in this order: the first looks at the file again
 }
 
 void NoteWritten(const IDirEntry& entry)

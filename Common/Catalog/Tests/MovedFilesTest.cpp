@@ -1389,6 +1389,18 @@ TEST_F(MovedFilesTest, APictureIntoWhichWeWriteKeepsItsStarsBesideANewOneThatIsL
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("1.jpg"));
 }
 
+TEST_F(MovedFilesTest, WhatOthersPutInThePlaceOfAPictureThatWeHaveWrittenIsAnotherOneAlsoBeforeAScan)
+{
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s, s_left, u"11"_s);
+    TakePicture("../next.jpg", u"2024:08:01 10:00:00"_s, s_middle, u"52"_s);
+    Scan();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(picture->SetRating(5, StoreMode::FileAndCatalog));
+    fs::rename(Pictures("../next.jpg"), Pictures("a.jpg"));
+    ASSERT_TRUE(picture->SetLabel(u"Red"_s));
+    EXPECT_EQ(picture->GetRating(LoadMode::CatalogAgain), 0);
+}
+
 TEST_F(MovedFilesTest, WhatIsSaidAboutAPictureThatOthersTakeOutOfAFolderInWhichWeWorkIsAddedToTheRest)
 {
     {
