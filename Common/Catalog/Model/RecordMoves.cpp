@@ -479,7 +479,8 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         if (!step) // we are just moving it: it only looks lost, and its record follows it
             continue;
         const CPictureTurn::CMoment moment(old);
-        if (!isCovered && !moment) // or writing into it: files of one size and moment would pass for what it was
+        // Or writing into it: files of one size and moment would pass for what it was.
+        if (!isCovered && !moment && !IsLost(*old))
             continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded ? IsNewVersion(*old, record, facts.NAME) : HasCopyInItsPlace(record, *old, facts)) {

@@ -107,7 +107,8 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     const CScanPause::CStep step(quit, file.Get());
     const CPictureTurn::CMoment moment(gone); // what we are writing into it makes it look like another one
     const int64_t assetID = gone->GetAssetID(LoadMode::Loaded);
-    if (!step || !moment || !HasLeft(*gone, now, isSameFile) || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
+    if (!step || !(moment || IsLost(*gone)) || !HasLeft(*gone, now, isSameFile)
+        || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return RecordCopy::Nothing; // we have moved it meanwhile
     if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
         return CopyRecord(*gone, file);

@@ -1389,6 +1389,22 @@ TEST_F(MovedFilesTest, APictureIntoWhichWeWriteKeepsItsStarsBesideANewOneThatIsL
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("1.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersMoveWhileWeWorkOnItKeepsItsStars)
+{
+    std::promise<void> isBegun, hasMoved;
+    std::thread work([&] {
+        const CPictureTurn turn(Entry("a.jpg"));
+        isBegun.set_value();
+        hasMoved.get_future().wait();
+    });
+    isBegun.get_future().wait();
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    hasMoved.set_value();
+    work.join();
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+}
+
 TEST_F(MovedFilesTest, WhatOthersPutInThePlaceOfAPictureThatWeHaveWrittenIsAnotherOneAlsoBeforeAScan)
 {
     TakePicture("a.jpg", u"2024:07:01 10:00:00"_s, s_left, u"11"_s);
