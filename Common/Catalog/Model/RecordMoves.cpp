@@ -711,12 +711,14 @@ std::optional<bool> IsSameShot(const IDirEntry& known, const QString& partsOfSec
     QString before;
     if (MetadataValue value; known.GetMetadata(MDSF_EXIF_SUBSECTIMEORIGINAL, value, LoadMode::CatalogAgain))
         value.GetText(before);
-    static const QRegularExpression s_zeros(
-        u"^\\s*0*|0*\\s*$"_s); // editors write fewer digits, and some cameras only 0
-    const QString one = before.remove(s_zeros), other = QString(partsOfSecond).remove(s_zeros);
-    if (one.isEmpty() || other.isEmpty())
+    const QString was = before.trimmed(), is = partsOfSecond.trimmed();
+    static const QRegularExpression s_zeros(u"^0*|0*$"_s);
+    const QString one = QString(was).remove(s_zeros), other = QString(is).remove(s_zeros);
+    if (one.isEmpty() || other.isEmpty()) // some cameras only write 0
         return {};
-    return one.startsWith(other) || other.startsWith(one);
+    if (was.size() == is.size()) // in a burst, 50 is followed by 55
+        return was == is;
+    return one.startsWith(other) || other.startsWith(one); // editors write fewer digits
 }
 
 bool LooksDifferent(const IDirEntry& known, const IDirEntry& file, const std::stop_token& quit)

@@ -877,13 +877,17 @@ TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAn
         {u"2024:07:01 12:00:00"_s, u"332"_s, s_middle, 4},           // by an editor that rounds the time
         {u"2024:07:01 12:00:00"_s, u"519928"_s, {32, 0, 30, 40}, 0}, // the next one of a burst
         {u"2024:08:01 10:00:00"_s, u"712004"_s, s_left, 0},          // the next card's
+        {u"2024:08:01 10:00:00"_s, u"50"_s, {2, 0, 45, 40}, 0},      // of a burst again
+        {u"2024:08:01 10:00:00"_s, u"55"_s, {4, 0, 45, 40}, 0},
+        {u"2024:08:01 10:00:00"_s, u"05"_s, {6, 0, 45, 40}, 0},
     };
     for (const auto& [date, partsOfSecond, white, stars] : written) {
         ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
         TakePicture("../new.jpg", date, white, partsOfSecond);
         fs::copy_file(Pictures("../new.jpg"), Pictures("a.jpg"), fs::copy_options::overwrite_existing);
         Scan();
-        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), stars) << date.toStdString();
+        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), stars)
+            << date.toStdString() << ' ' << partsOfSecond.toStdString();
     }
 }
 
