@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/CPersonDataManager.h"
 #include "Common/Faces/Engine/CDLibFaceRecognition.h"
@@ -397,6 +398,7 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
     if (const auto summary = ReadPictureSummary(entry->GetPath()))
         stored.Turn(GetOrientationBack(summary->orientation));
     changes.SetForeignRegions(stored);
+    const bool isKnown = HasItsPicture(*entry);
     if (const auto written = WriteFieldChanges(entry->GetPath(), changes); !written) {
         qWarning("the names of the faces can't be written: %s", written.error().message.c_str());
         return false;
@@ -408,7 +410,8 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
         if (!nobody.Add(value) || !WriteFieldChanges(entry->GetPath(), nobody))
             return false;
     }
-    entry->WriteMetadataFields({}); // nothing more: its record learns the file's new size and time
+    if (isKnown)                        // else the next scan tells what others have done to it
+        entry->WriteMetadataFields({}); // nothing more: its record learns the file's new size and time
     if (!SetFacesPending(entry, false))
         return false;
     auto now = MakeFaceRegions(entry, people);

@@ -202,12 +202,17 @@ TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
     ASSERT_TRUE(ReadFaceRegions(picture));
     const FaceID anna = people->Faces().AddManualFace(picture, {0.2, 0.3, 0.1, 0.2}, 0, {});
     ASSERT_TRUE(people->Faces().RemoveFace(picture, anna));
+    ASSERT_TRUE(picture->WriteMetadataFields({})); // as after a scan
     for (const char* const time : {"once", "again"}) {
         ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
         EXPECT_FALSE(ReadFaceRegions(picture)) << time;
         EXPECT_TRUE(IsAsCataloged(*picture)) << "else nothing more would be written before its next scan";
     }
     EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
+
+    ASSERT_TRUE(WriteFieldChanges(picture->GetPath(), others));
+    ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
+    EXPECT_FALSE(IsAsCataloged(*picture)) << "else no scan would read what others have written meanwhile";
 }
 
 TEST_F(PeopleTest, ANameThatWasOnlyGuessedHereIsNewsInAFileThatKnowsIt)
