@@ -932,13 +932,12 @@ void SetApartFromLost(const DirEntryRefCountPtr& place)
 }
 
 // Others have taken its file away, and may have put another one there.
-static bool HasGone(const CDBAssetRec& record, const IDirEntry& file)
+static bool MayHaveGone(const CDBAssetRec& record, const IDirEntry& file)
 {
     if (!file.Exists(true))
         return IsLost(file);
     const CDBAssetRec now = GetFacts(file);
-    return !HasSameContents(record, now) && !SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED)
-        && IsAnotherPicture(file, record.ASSET_ID, Others::MayBeThese, {});
+    return !HasSameContents(record, now) && !SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
 }
 
 orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
@@ -973,11 +972,13 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry)
     }
     for (const CDBAssetRec& record : records) {
         const DirEntryRefCountPtr file = GetEntry(dataManager, record);
-        if (!file || !HasGone(record, *file))
+        if (!file || !MayHaveGone(record, *file))
             continue;
         const bool losesSidecar
             = !ReadSidecar(file->GetPath()).isEmpty(); // others left it, and it goes with the folder
         if (!HoldsWork(record) && record.FACEEBDPD != TriState::Yes && !losesSidecar)
+            continue;
+        if (file->Exists() && !IsAnotherPicture(*file, record.ASSET_ID, Others::MayBeThese, {})) // may decode it: last
             continue;
         CDBAssetRec waiting;
         const CatalogResult read
