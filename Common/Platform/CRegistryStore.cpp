@@ -492,9 +492,14 @@ RegResult CRegistryStore::Commit(IfFails ifFails)
     m_writes.clear();
     if (before == m_seen && after == m_seen)
         m_seen = before + 1; // nobody else wrote: memory is up to date
-    const char wake = 0;
-    [[maybe_unused]] const auto written = pwrite(m_counterFile, &wake, 1, 128); // wakes watchers
+    WakeWatchers();
     return RegResult::Done;
+}
+
+void CRegistryStore::WakeWatchers() const
+{
+    const char wake = 0;
+    [[maybe_unused]] const auto written = pwrite(m_counterFile, &wake, 1, 128);
 }
 
 RegResult CRegistryStore::Failed(IfFails ifFails)
@@ -540,16 +545,20 @@ RegResult CRegistryStore::Failed(IfFails ifFails)
         ForgetAll();
         ReadChanges();
     }
+    if (!m_heldUp.empty() && !m_triesHeldUp)
+        WakeWatchers(); // they try it again from now on: an idle program has no next write
     return RegResult::CantWrite;
 }
 
 void CRegistryStore::TryHeldUp()
 {
     const std::vector<Write> writes = std::exchange(m_heldUp, {});
+    m_triesHeldUp = true;
     Begin();
     for (const Write& write : writes)
         write.call();
     End();
+    m_triesHeldUp = false;
 }
 
 bool CRegistryStore::CanWrite()

@@ -9,6 +9,9 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <utility>
+
+using namespace std::chrono_literals;
 
 namespace orv {
 
@@ -111,7 +114,8 @@ CRegistryWatch::CRegistryWatch()
     : m_notify(inotify_init1(IN_CLOEXEC | IN_NONBLOCK))
     , m_stop(eventfd(0, EFD_CLOEXEC))
 {
-    inotify_add_watch(m_notify, Store().CounterPath().c_str(), IN_MODIFY);
+    if (inotify_add_watch(m_notify, Store().CounterPath().c_str(), IN_MODIFY) < 0)
+        close(std::exchange(m_notify, -1)); // the system gives each user only so many
 }
 
 CRegistryWatch::~CRegistryWatch()
@@ -123,6 +127,8 @@ CRegistryWatch::~CRegistryWatch()
 CRegistryWatch::Event CRegistryWatch::Wait(std::chrono::milliseconds timeout)
 {
     pollfd events[] = {{m_stop, POLLIN, 0}, {m_notify, POLLIN, 0}};
+    if (m_notify < 0)
+        timeout = std::min<std::chrono::milliseconds>(timeout, 2s); // so that its owner looks now and then
     const int milliseconds = timeout > std::chrono::hours(24) ? -1 : static_cast<int>(timeout.count());
     while (poll(events, 2, milliseconds) < 0 && errno == EINTR) { }
     if (events[0].revents != 0)

@@ -6,10 +6,6 @@ using namespace std::chrono_literals;
 
 namespace orv {
 
-// It also looks unasked: the system gives each user only so many watches, and an idle program has no next write that
-// would bring along what was held up.
-static constexpr std::chrono::milliseconds s_longestWait = 2s;
-
 bool RegKeyMonitor::Start(const CRegistryKey& key, Callback callback)
 {
     if (key.IsNull() || !callback)
@@ -18,8 +14,9 @@ bool RegKeyMonitor::Start(const CRegistryKey& key, Callback callback)
     m_watch = std::make_unique<CRegistryWatch>(); // watches already while the stamp is read
     m_thread = std::thread([watch = m_watch.get(), key = CRegistryKey(key.Root(), key.Path()),
                                callback = std::move(callback), seen = key.Stamp()]() mutable {
-        while (watch->Wait(s_longestWait) != CRegistryWatch::Event::Stopped) {
-            [[maybe_unused]] const bool isAllWritten = WriteHeldUpSettings(0ms);
+        bool isAllWritten = false;
+        while (watch->Wait(isAllWritten ? std::chrono::milliseconds::max() : 2s) != CRegistryWatch::Event::Stopped) {
+            isAllWritten = WriteHeldUpSettings(0ms); // else it tries again: an idle program has no next write
             const uint64_t stamp = key.Stamp();
             if (stamp == std::exchange(seen, stamp))
                 continue;

@@ -73,6 +73,7 @@ private:
         }
     };
     void TryHeldUp();
+    void WakeWatchers() const;
     [[nodiscard]] bool HasUnwritten() const { return m_failed || !m_heldUp.empty(); } // values may be older in memory
     struct Counters {
         std::atomic<uint64_t> started, finished; // commits; they differ while one is under way or after a kill
@@ -137,6 +138,7 @@ private:
     bool m_failed = false;       // a write of this transaction
     std::vector<Write> m_writes; // of this transaction
     std::vector<Write> m_heldUp; // of earlier ones: they come before the next
+    bool m_triesHeldUp = false;
     bool m_hasLost = false;      // some that can't be written at all
     QString m_damageNotice;
 };
