@@ -23,6 +23,7 @@
 
 #include <unistd.h>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -62,7 +63,9 @@ int main(int argc, char** argv)
         return BecomeMainProgram(argv);
 
     SingleInstance instance(u"Glancer_of_MirellHemlar250"_s, s_settings + u"\\Glancer\\13\\Open"_s);
-    if (!instance.Begin(commandLine, [](auto) {}) && !instance.CouldNotHandOver()) // else it shows the picture itself
+    if (!instance.Begin(
+            commandLine, [](auto) {}, 1s)
+        && !instance.CouldNotHandOver()) // else it shows the picture itself
         return 0;
 
     // The picture is decoded while the window is built, for the size that it had last time.

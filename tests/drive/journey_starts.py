@@ -95,4 +95,9 @@ with Desktop(sys.argv[1]) as desktop:
 
     program = desktop.start("MirellGlance", pictures[0])
     program.wait_title("IMG_001.jpg")
+    settings.execute("BEGIN IMMEDIATE")  # what can't be handed over soon is shown all the same
+    later = desktop.start("MirellGlance", pictures[1])
+    wait_for(lambda: "IMG_002.jpg" in later.title(), "its own window", 20)
+    settings.execute("ROLLBACK")
+    assert later.close() < 2
     assert program.close() < 2

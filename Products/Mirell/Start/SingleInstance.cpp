@@ -72,8 +72,8 @@ bool SingleInstance::Send(const QString& name, const HandedOver& commandLine) co
     return message.Commit() == orv::RegResult::Done;
 }
 
-bool SingleInstance::Begin(
-    const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting)
+bool SingleInstance::Begin(const HandedOver& commandLine,
+    const std::function<void(std::chrono::milliseconds)>& whileWaiting, std::chrono::seconds patience)
 {
     if (m_running.TryLock())
         return true;
@@ -91,7 +91,7 @@ bool SingleInstance::Begin(
     while (!Send(name, commandLine)) {
         if (m_running.TryLock())
             return true;
-        m_couldNotHandOver = waited() > (orv::AreSettingsLocked() ? 30s : 4s);
+        m_couldNotHandOver = waited() > std::min(patience, orv::AreSettingsLocked() ? 30s : 4s);
         if (m_couldNotHandOver)
             return false;
         wait();

@@ -25,8 +25,10 @@ public:
     ~SingleInstance();
 
     // True: this is the running copy. False: the running copy has taken the command line over. While that takes,
-    // `whileWaiting` is called ten times a second with the time that has gone.
-    bool Begin(const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting);
+    // `whileWaiting` is called ten times a second with the time that has gone. `patience` is for settings that can't be
+    // written: the command line goes that way.
+    bool Begin(const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting,
+        std::chrono::seconds patience = std::chrono::seconds(30));
 
     [[nodiscard]] bool CouldNotHandOver() const { return m_couldNotHandOver; } // after false: mostly, the disk is full
 
