@@ -85,6 +85,7 @@ private:
     Viewer* CreateViewWindow(); // in a group of its own; not shown yet
     void TakeHandedOver();
     void RunHandedOver();
+    void EndWithoutWindows();
 
     void StartAgain();
     void NoteCrashOfLastRun();

@@ -238,15 +238,19 @@ void CMirellApp::OnGroupClosed()
     if (!m_modes.GetGroups().empty())
         m_options = m_modes.GetGroups().front()->ShareOptions();
     else if (!m_globalOptions->runInTray)
-        QMetaObject::invokeMethod(
-            this, // when the frames are gone: Qt would go on for ever to close panes that float together
-            [this] {
-                if (m_modes.GetGroups().empty() && !m_isToldToEnd)
-                    RunHandedOver(); // somebody opened it while the last window asked whether to save
-                if (m_modes.GetGroups().empty())
-                    quit();
-            },
-            Qt::QueuedConnection);
+        // When the frames are gone: Qt would go on for ever to close panes that float together.
+        QMetaObject::invokeMethod(this, &CMirellApp::EndWithoutWindows, Qt::QueuedConnection);
+}
+
+void CMirellApp::EndWithoutWindows()
+{
+    if (!m_modes.GetGroups().empty())
+        return;
+    if (m_isToldToEnd || (m_handedOver.empty() && !GetOpenQuestion()))
+        return quit();
+    // Somebody opened something while the last window asked whether to save: RunHandedOver is about to show it. What is
+    // only printed has no window, but its dialog.
+    QTimer::singleShot(100ms, this, &CMirellApp::EndWithoutWindows);
 }
 
 CModeFrameWnd* CMirellApp::GetFrontFrame() const
