@@ -14,7 +14,21 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-std::atomic<Clock::time_point> s_busy; // when the catalog last told nothing of a folder
+std::mutex s_busyLock;
+std::map<QString, Clock::time_point> s_busy; // when each catalog last told nothing of a folder
+
+void NoteBusy(const CDataManager& dataManager)
+{
+    const std::lock_guard lock(s_busyLock);
+    s_busy[dataManager.GetCatalogPath()] = Clock::now();
+}
+
+bool WasJustBusy(const CDataManager& dataManager, Clock::duration time)
+{
+    const std::lock_guard lock(s_busyLock);
+    const auto last = s_busy.find(dataManager.GetCatalogPath());
+    return last != s_busy.end() && Clock::now() - last->second < time;
+}
 
 } // namespace
 
@@ -73,7 +87,7 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         if (m_record.FOLDER_ID != 0)
             return m_record;
         // Who has just waited in vain has done so for the folders above this one, too: they may be known.
-        if (!create && Clock::now() - s_busy.load() < 100ms) {
+        if (!create && WasJustBusy(*m_pDataManager, 100ms)) {
             CCatalogAnswers::NoteMissing();
             return {};
         }
@@ -94,7 +108,7 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         else if (answers.AreComplete())
             m_looked = Clock::now();
         else if (!create) // a full disk refuses what is to be added, but answers
-            s_busy = Clock::now();
+            NoteBusy(*m_pDataManager);
         return m_record;
     }
 }
@@ -113,7 +127,7 @@ CDBFolderRec CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool crea
     CDBFolderRec record;
     const CDatabaseAccess& database = *m_pDataManager->GetDatabase();
     const auto& find = CDatabaseRequestManager::GetFolderInfoForPath;
-    const bool waits = create || Clock::now() - s_busy.load() > 1s; // else the next files would, one by one
+    const bool waits = create || !WasJustBusy(*m_pDataManager, 1s); // else the next files would, one by one
     const CatalogResult found = waits ? database.Insist(find, place->rootID, place->path, missing, added, record)
                                       : database.Ask(find, place->rootID, place->path, missing, added, record);
     CCatalogAnswers::Note(found);
