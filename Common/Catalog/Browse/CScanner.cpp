@@ -294,13 +294,14 @@ void CScanner::CompareFile(
     // Others are still copying it, perhaps another picture to the name of this one: whole, it tells.
     if (size == 0 && record.SIZE > 0)
         return;
+    // Read first: a file into which we are just writing counts as altered then, not as one from a backup.
+    const FileTime born = file->GetCreatedTime(LoadMode::Loaded);
     // With a sidecar that is newer than both, the stamp tells nothing of it.
     const bool isAltered
         = record.SIZE != size || !SameTimeInMilliseconds(record.FTMODIFIED, file->GetModifiedTime(LoadMode::Loaded));
     if (m_param.refresh || isAltered || record.LookupStatus & AssetScan::NeedsScan
         || record.ISTHMBROT == found.markOfOthers || (m_param.importLeftOut && record.HASORVDBSC == TriState::No))
         found.changed.Add(file);
-    const FileTime born = file->GetCreatedTime(LoadMode::Loaded);
     const bool isReborn = !SameTimeInMilliseconds(record.FTCREATED, born);
     if (isAltered) {
         found.altered.Add(file);
