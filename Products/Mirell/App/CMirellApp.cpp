@@ -169,6 +169,7 @@ bool CMirellApp::BecomeRunningCopy()
     });
     if (isRunningCopy)
         m_mark.emplace(u"MirellDesk"_s);
+    busy.reset();
     if (m_instance.CouldNotHandOver()) {
         qWarning().noquote() << Str(215044, "MirellDesk is running already, and can't be");
         StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
