@@ -88,10 +88,13 @@ void CBrowser::SetMeantBasket(const ManagePane* pane)
 bool CBrowser::focusNextPrevChild(bool next)
 {
     const auto isUnseen = [this] {
-        if (const QWidget* tabs = focusWidget(); tabs->parentWidget() == this && !rect().intersects(tabs->geometry()))
+        const QWidget* const focus = focusWidget();
+        if (!focus) // below a dialog, nothing takes the keyboard
+            return false;
+        if (focus->parentWidget() == this && !rect().intersects(focus->geometry())) // tabs
             return true;
-        return std::ranges::any_of(Panes(), [this](const CMirellDockingControlBar* pane) {
-            return pane->isAncestorOf(focusWidget()) && pane->visibleRegion().isEmpty();
+        return std::ranges::any_of(Panes(), [focus](const CMirellDockingControlBar* pane) {
+            return pane->isAncestorOf(focus) && pane->visibleRegion().isEmpty();
         });
     };
     const ManagePane* const active = m_active;
