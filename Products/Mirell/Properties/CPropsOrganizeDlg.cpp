@@ -92,7 +92,8 @@ void CPropsOrganizeDlg::SetNodes(METADATA_TAG tag, const std::vector<AssignableN
 
 bool CPropsOrganizeDlg::IsApplicable(const CDirRefTable& selection) const
 {
-    return m_dataManager.IsConnected()
+    // While the catalog is still being opened, what is typed waits for it.
+    return (m_dataManager.IsConnected() || m_dataManager.GetConnectError().isEmpty())
         && std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return !entry->IsFolder(); });
 }
 
