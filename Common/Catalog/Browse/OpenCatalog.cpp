@@ -112,6 +112,8 @@ CatalogOpening OpenCatalog(const CDatabaseAccess& database)
     else if (!report.hopelessFile.isEmpty())
         opening.message
             = Str(215028, "The catalog can't be opened, because").arg(report.hopelessFile, orv::ToDisplayName(path));
+    else if (IsBusy(opening.result))
+        opening.message = Str(215046, "Another program is using the catalog, so nothing is");
     else
         opening.message = DescribeRefusal(descriptor, path);
     return opening;

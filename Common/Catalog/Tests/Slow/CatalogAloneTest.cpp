@@ -221,6 +221,7 @@ TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
     EXPECT_FALSE(answers.AreComplete());
     CDataManager late({data->GetCatalogPath()}); // of a program that starts only now
     EXPECT_FALSE(CMetadataUtility::ClearCatalogMetadata(late.GetEntryForPath(folder.filePath(u"0.jpg"_s))));
+    EXPECT_THAT(late.GetConnectError().toStdString(), testing::HasSubstr("Another program")) << "not a damaged one";
     other->kill();
     other->waitForFinished();
 
