@@ -212,8 +212,10 @@ void CFaceDetectionController::Change(std::function<bool(Picture&, CCatalogPeopl
 {
     ++m_changes;
     Q_EMIT Changed();
+    Q_EMIT Storing(++m_unstored);
     Enqueue([this, port = m_port, picture = m_picture, people = m_people, change = std::move(change)] {
         port.Post([this, picture, succeeded = change(*picture, *people)] {
+            Q_EMIT Storing(--m_unstored);
             if (picture == m_picture && --m_changes == 0)
                 ReadAgain();
             if (!succeeded)

@@ -70,7 +70,8 @@ Q_SIGNALS:
     void Leaving(); // whoever has a name half typed hands it over now
     void Changed();
     void Highlighted();
-    void Refused(); // the catalog didn't take a change
+    void Refused();            // the catalog didn't take a change
+    void Storing(int changes); // that wait for the catalog, of all pictures
 
 private:
     struct Contents {
@@ -108,7 +109,8 @@ private:
     Contents m_contents;
     FaceID m_highlighted{};
     int64_t m_lastDrawn = 0;
-    int m_changes = 0; // that the catalog hasn't answered yet: what was read meanwhile is out of date
+    int m_changes = 0;  // that the catalog hasn't answered yet: what was read meanwhile is out of date
+    int m_unstored = 0; // the same, with those of earlier pictures
     bool m_isReading = false, m_isOutdated = false;
 
     const std::shared_ptr<std::atomic<bool>> m_hasNews = std::make_shared<std::atomic<bool>>(false);

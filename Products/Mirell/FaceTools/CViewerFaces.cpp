@@ -4,6 +4,7 @@
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FaceTools/CFaceDetectionOverlayTool.h"
 #include "Products/Mirell/FaceTools/CMirellFaceDetectionBar.h"
@@ -62,9 +63,21 @@ CFaceDetectionController& CViewerFaces::GetController()
     if (!m_controller) {
         m_controller = std::make_unique<CFaceDetectionController>(Service<CPeopleService>()->People());
         connect(m_controller.get(), &CFaceDetectionController::Refused, this, &CViewerFaces::TellRefusal);
+        connect(m_controller.get(), &CFaceDetectionController::Storing, this, &CViewerFaces::ShowStoring);
         QMetaObject::invokeMethod(this, &CViewerFaces::FollowPicture, Qt::QueuedConnection);
     }
     return *m_controller;
+}
+
+// A busy catalog takes them late, and the program's end would lose them.
+void CViewerFaces::ShowStoring(int changes)
+{
+    if (!m_storing) {
+        m_storing = new CMirellStatusBarAnimation(Frame().StatusBar(), {});
+        m_storing->AskBeforeClosing(Str(225045, "Saving the faces"));
+        m_storing->HoldEnd();
+    }
+    changes > 0 ? m_storing->SetProgress(Str(225045, "Saving the faces")) : m_storing->Stop();
 }
 
 // Once, also when several changes in a row have failed.

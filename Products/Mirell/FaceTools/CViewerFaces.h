@@ -9,6 +9,7 @@ class CFaceDetectionController;
 class CFaceDetectionOverlayTool;
 class CImageViewWnd;
 class CMirellFaceDetectionBar;
+class CMirellStatusBarAnimation;
 
 class CViewerFaces final : public CViewerFeature {
 public:
@@ -26,8 +27,10 @@ private:
     void TakeFileCommands();
     void FollowPicture();
     void TellRefusal();
+    void ShowStoring(int changes);
 
     CMirellFaceDetectionBar* m_pane;
+    QPointer<CMirellStatusBarAnimation> m_storing;          // the status bar's, from the first change on
     std::unique_ptr<CFaceDetectionController> m_controller; // from the first look on
     QPointer<CImageViewWnd> m_view;
     QPointer<CFaceDetectionOverlayTool> m_overlay;
