@@ -2,6 +2,7 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
@@ -13,6 +14,8 @@
 #include "Products/Mirell/PeopleService/CPeopleService.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/ModeRegistry.h"
 #include "Products/Mirell/Shell/Services.h"
 
 using namespace orv;
@@ -85,11 +88,16 @@ void CViewerFaces::TellRefusal()
 {
     if (m_isTelling)
         return;
-    const QScopedValueRollback telling(m_isTelling, true);
+    m_isTelling = true;
+    const QPointer self(this);
     MirellMessageBox(&Frame(),
         Str(225017,
             "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces are "
             "shown as they are stored."));
+    if (!self || Application()->GetModeRegistry().GetGroups().empty()) // the program was ended, and nobody has read it
+        NoteCutOffWork({Str(225045, "Saving the faces")});
+    if (self)
+        m_isTelling = false;
 }
 
 void CViewerFaces::OnActive(bool isActive)
