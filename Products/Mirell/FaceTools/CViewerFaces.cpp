@@ -17,6 +17,7 @@
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
 #include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 using namespace orv;
 
@@ -94,7 +95,8 @@ void CViewerFaces::TellRefusal()
         Str(225017,
             "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces are "
             "shown as they are stored."));
-    if (!self || Application()->GetModeRegistry().GetGroups().empty()) // the program was ended, and nobody has read it
+    // The program was ended, and nobody has read it.
+    if (!self || AreDialogsDismissed() || Application()->GetModeRegistry().GetGroups().empty())
         NoteCutOffWork({Str(225045, "Saving the faces")});
     if (self)
         m_isTelling = false;
