@@ -23,6 +23,10 @@ namespace {
 
 constexpr int FirstPlace = 1; // behind the facts; the others are right of it
 
+// Whose question has just been answered with "Stop and close". A click amid the question changes the order of Qt's
+// filters, and the same event would come by here again.
+QPointer<const QObject> s_answered;
+
 } // namespace
 
 CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel)
@@ -189,7 +193,7 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
 // Who believes that a card has been copied may wipe it next.
 bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
 {
-    if (event->type() != QEvent::Close || !IsAtWork())
+    if (event->type() != QEvent::Close || !IsAtWork() || s_answered == this)
         return false;
     auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
     const auto* const own = qobject_cast<CModeFrameWnd*>(QWidget::window());
@@ -208,6 +212,11 @@ bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
                            MessageButtons::OkCancel, MessageIcon::Warning,
                            {.action = orv::Str(120157, "Stop and close"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok;
+    if (!stays) {
+        s_answered = self;
+        QMetaObject::invokeMethod(
+            qApp, [] { s_answered.clear(); }, Qt::QueuedConnection);
+    }
     if (!stays && stop && self) {
         self->Stop(); // or the next window of the group would ask again
         stop();

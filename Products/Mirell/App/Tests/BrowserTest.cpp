@@ -372,11 +372,13 @@ TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
 
     auto* other = new CMirellStatusBarAnimation(m_window->StatusBar(), {});
     int questions = 0;
+    QObject filter;
     QTimer answers;
     answers.callOnTimeout([&] {
         if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
             ++questions;
-            other->SetProgress(u"Reading"_s); // begins amid the question
+            other->SetProgress(u"Reading"_s);  // begins amid the question
+            qApp->installEventFilter(&filter); // as clicks do
             for (auto* const button : question->findChildren<QPushButton*>())
                 if (button->text() == u"Stop and close")
                     button->click();
