@@ -21,6 +21,7 @@ public:
     [[nodiscard]] bool ConfirmLeave(LeaveReason reason);
 
 private:
+    void DevelopLater(const DirEntryRefCountPtr& file);
     void SaveAs();
     [[nodiscard]] Development GetDevelopment() const;
     [[nodiscard]] bool ConfirmLosingEdits(bool& isAnother);
