@@ -15,6 +15,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
 #include <QSet>
@@ -122,7 +123,7 @@ public:
         }
     }
 
-    std::optional<int> Follow()
+    std::optional<MovedFiles> Follow()
     {
         std::vector<QString> tops;
         for (const auto& [top, disk] : m_tops)
@@ -133,7 +134,7 @@ public:
         for (size_t i = 0; i < tops.size(); ++i)
             if (!LookInto(tops[i], double(i) / double(tops.size()), double(i + 1) / double(tops.size())))
                 return {};
-        return m_count;
+        return std::move(m_found);
     }
 
 private:
@@ -157,14 +158,12 @@ private:
                 || m_contents.contains({static_cast<int64_t>(info->size), Milliseconds(info->modified)}));
     }
 
-    // The two parts of the whole are where it begins and ends. False: stopped, or the catalog refuses.
-    bool LookInto(const QString& folder, double begin, double end)
+    // Answers the folders in it.
+    QStringList Read(const QString& folder, bool& hasMissing)
     {
-        if (!m_progress(begin))
-            return false;
         QStringList below;
-        bool hasMissing = m_lookFor == LookFor::Moved && m_lastPlaces.contains(folder);
-        for (orv::CFolderReader reader(folder); reader.Next();) {
+        orv::CFolderReader reader(folder);
+        while (reader.Next()) {
             const QString name = reader.Name();
             if (reader.IsLink() || orv::IsHiddenName(name) || IsBackupFolderName(name))
                 continue;
@@ -172,12 +171,27 @@ private:
                 const QString path = orv::PathCombine(folder, name);
                 if (m_mountPoints.contains(path)) // not even asked: it may not answer
                     continue;
-                if (const auto info = reader.Info(); info && !info->isMountPoint)
+                if (const auto info = reader.Info(); info ? !info->isMountPoint : info.error().code != EACCES)
                     below << path;
             } else {
                 hasMissing = hasMissing || MayBeMissing(name, reader);
             }
         }
+        // One that may be read but not entered tells only the names of what is in it.
+        const orv::Result<>& outcome = reader.Outcome();
+        if ((outcome ? !orv::GetFileInfo(folder + QStringLiteral("/.")) : outcome.error().code != ENOENT)
+            && !IsUsuallyHidden(orv::GetFileNamePart(folder)))
+            m_found.unread << folder;
+        return below;
+    }
+
+    // The two parts of the whole are where it begins and ends. False: stopped, or the catalog refuses.
+    bool LookInto(const QString& folder, double begin, double end)
+    {
+        if (!m_progress(begin))
+            return false;
+        bool hasMissing = m_lookFor == LookFor::Moved && m_lastPlaces.contains(folder);
+        const QStringList below = Read(folder, hasMissing);
         if (hasMissing && !TakeFrom(folder, begin))
             return false;
         const double part = (end - begin) / double(std::max<qsizetype>(below.size(), 1));
@@ -204,7 +218,7 @@ private:
             const CScanPause::CStep step{std::stop_token()};
             CDirRefTable refused;
             const CDirRefTable adopted = AdoptRecords(some, {}, &refused);
-            m_count += adopted.GetCount();
+            m_found.count += adopted.GetCount();
             some.RemoveEntries(adopted);
             if (!refused.IsEmpty() || !ShareRecords(adopted, some))
                 return false;
@@ -248,7 +262,7 @@ private:
     QSet<QString> m_names, m_lastPlaces, m_mountPoints;
     std::map<QString, QString> m_tops; // where to begin, and the mount points of their disks
     std::map<std::tuple<QString, int64_t, uint64_t>, DirEntryRefCountPtr> m_shared;
-    int m_count = 0;
+    MovedFiles m_found;
 };
 
 } // namespace
@@ -299,13 +313,13 @@ std::optional<MissingFiles> FindStillMissing(
     return missing;
 }
 
-std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress)
+std::optional<MovedFiles> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress)
 {
     // On a disk that answers only afterwards, files would seem missing though nobody had looked where they went.
     if (!orv::AwaitVolumes([&] { return progress(0); }))
         return {};
     std::set<int64_t> sought;
-    int count = 0;
+    MovedFiles moved;
     // "Lake" may have become "Old", and "Sea" then "Lake": when those of "Sea" get their records, others are missing.
     for (auto lookFor = LookFor::Moved; lookFor == LookFor::Moved;) {
         const auto report = [&, begin = sought.empty() ? 0 : 0.5](double part) { return progress(begin + part / 2); };
@@ -316,14 +330,28 @@ std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::functi
         std::ranges::copy_if(*missing, std::back_inserter(added),
             [&](const Missing& file) { return sought.insert(file.record.assetID).second; });
         lookFor = added.empty() ? LookFor::Copies : LookFor::Moved;
-        const auto found = CMovedFiles(dataManager, added.empty() ? *missing : added, lookFor, [&](double part) {
+        auto found = CMovedFiles(dataManager, added.empty() ? *missing : added, lookFor, [&](double part) {
             return report((1 + part) / 2);
         }).Follow();
         if (!found)
             return {};
-        count += *found;
+        moved.count += found->count;
+        moved.unread = std::move(found->unread); // the last look is for those that hold work
     }
-    return count;
+    return moved;
+}
+
+QString DescribeUnread(const MovedFiles& moved)
+{
+    constexpr qsizetype most = 4;
+    if (moved.unread.isEmpty())
+        return {};
+    QStringList lines{orv::Str(281043, "These folders can't be read, so files that were moved")};
+    for (const QString& folder : moved.unread.first(std::min(most, moved.unread.size())))
+        lines << orv::ToDisplayName(folder);
+    if (moved.unread.size() > most)
+        lines << orv::Str(59113, "and %1 more").arg(moved.unread.size() - most);
+    return lines.join(u'\n');
 }
 
 bool RemoveFolderFromCatalog(CDatabaseAccess& database, int64_t folderID)

@@ -29,10 +29,17 @@ struct MissingFiles {
     CDatabaseAccess& database, const MissingFiles& before, const std::function<bool(double part)>& progress);
 
 // Others may have moved or renamed them, or their folders, and nobody has looked there since. Those that are on the
-// same disk still, or have left a copy there, get their records now, as if somebody had opened their folders. Answers
-// how many; nothing when it failed or was stopped. Before records of missing files are removed, and before what the
-// catalog knows is copied.
-std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress);
+// same disk still, or have left a copy there, get their records now, as if somebody had opened their folders. Nothing
+// when it failed or was stopped. Before records of missing files are removed, and before what the catalog knows is
+// copied.
+struct MovedFiles {
+    int count = 0;      // of those that have their records again
+    QStringList unread; // folders that can't be read, while files are missing of which people have said something
+};
+[[nodiscard]] std::optional<MovedFiles> FollowMovedFiles(
+    CDataManager& dataManager, const std::function<bool(double part)>& progress);
+// For the person who is about to remove records. Empty when all folders could be read.
+[[nodiscard]] QString DescribeUnread(const MovedFiles& moved);
 
 // The folder's own item among the files of its parent goes, too.
 [[nodiscard]] bool RemoveFolderFromCatalog(CDatabaseAccess& database, int64_t folderID);

@@ -300,9 +300,9 @@ TEST_F(FullDiskTest, AMovedPictureThatTheCatalogCantFollowIsNoMissingOne)
     fs::create_directories(Pictures("new/folder"));
     fs::rename(Pictures("a.jpg"), Pictures("new/folder/a.jpg"));
     Fill(0);
-    EXPECT_EQ(FollowMovedFiles(*data, go), std::nullopt);
+    EXPECT_FALSE(FollowMovedFiles(*data, go));
     fs::remove(filler);
-    EXPECT_EQ(FollowMovedFiles(*data, go), 1);
+    EXPECT_EQ(FollowMovedFiles(*data, go).value().count, 1);
     qputenv("HOME", oldHome);
     ExpectAll(4, "new/folder/a.jpg");
 }

@@ -40,12 +40,21 @@ namespace {
 
 constexpr int LabelWidth = 130, LongestName = 40, HelpTopic = 4300;
 
-// Files that aren't where the catalog has them wouldn't be saved. Mostly the summary comes first.
-void FollowMoved(CDataManager& dataManager, const CBackupInfo& info, std::atomic<bool>& isDone,
+// Files that aren't where the catalog has them wouldn't be saved. Mostly the summary comes first. Answers what the
+// backup may lack all the same.
+QStringList FollowMoved(CDataManager& dataManager, const CBackupInfo& info, std::atomic<bool>& isDone,
     const std::function<bool(double part)>& progress)
 {
-    if (!(info.rootFlags & BackupFlag::OnlyCatalog) && !isDone)
-        isDone = FollowMovedFiles(dataManager, progress).has_value();
+    if ((info.rootFlags & BackupFlag::OnlyCatalog) || isDone)
+        return {};
+    const auto moved = FollowMovedFiles(dataManager, progress);
+    if (!moved)
+        return {Str(280099, "Files that another program has moved or renamed")};
+    isDone = moved->unread.isEmpty();
+    QStringList lacks;
+    for (const QString& folder : moved->unread)
+        lacks << Str(280100, "What another program has moved to “%1”").arg(ToDisplayName(folder));
+    return lacks;
 }
 
 } // namespace
@@ -430,15 +439,15 @@ void CBackupWizard::AddWorkPage()
             info = MakeInfo();
             updates = GetUpdated() ? GetUpdated()->unitID : 0;
         });
-        FollowMoved(m_dataManager, info, *m_knowsMoved,
+        const QStringList lacks = FollowMoved(m_dataManager, info, *m_knowsMoved,
             [&host](double) { return host.OnProgress(static_cast<int>(BackupStep::Prepare), 0); });
         CBackup backup(m_database, info, updates);
         m_report = backup.Run(
             [&host](BackupStep step, double part) { return host.OnProgress(static_cast<int>(step), part); });
         if (m_report.isDone)
             RememberBackup(m_database.GetPath(), m_report.unit.backupPath);
-        if (m_report.isDone && !(info.rootFlags & BackupFlag::OnlyCatalog) && !*m_knowsMoved)
-            m_report.notSaved.prepend(Str(280099, "Files that another program has moved or renamed"));
+        if (m_report.isDone)
+            m_report.notSaved = lacks + m_report.notSaved;
     });
 }
 

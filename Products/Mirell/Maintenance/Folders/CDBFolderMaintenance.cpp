@@ -42,6 +42,15 @@ double ToMegabytes(uint64_t bytes)
     return static_cast<double>(bytes) / (1024 * 1024);
 }
 
+bool AskAboutUnread(QWidget* owner, const MovedFiles& moved)
+{
+    return MirellMessageBox(owner,
+               DescribeUnread(moved) + u"\n\n"_s + Str(281044, "Remove the missing folders from the catalog all"),
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(281063, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
+        == MessageAnswer::Ok;
+}
+
 } // namespace
 
 CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDataManager& dataManager)
@@ -319,8 +328,14 @@ void CDBFolderMaintenance::RemoveMissing()
     m_isCancellable = true; // all disks are searched for what others moved
     Run(Str(6286, "Removing missing folders…"),
         [this, port = m_port, &data = m_dataManager, &database = m_database, missing](const std::stop_token& stop) {
-            if (!FollowMovedFiles(data, [&](double) { return !stop.stop_requested(); }))
+            const auto moved = FollowMovedFiles(data, [&](double) { return !stop.stop_requested(); });
+            if (!moved)
                 return false;
+            bool isAgreed = moved->unread.isEmpty();
+            if (!isAgreed)
+                port.Ask([&] { isAgreed = AskAboutUnread(this, *moved); });
+            if (!isAgreed)
+                return true;
             port.Post([this] { m_hasChanged = true; });
             bool isDone = true;
             CDBFolderRec record;

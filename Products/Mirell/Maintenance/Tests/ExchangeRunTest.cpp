@@ -8,6 +8,10 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
 
+#include <linux/capability.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 using testing::ElementsAre;
 
 namespace {
@@ -62,6 +66,21 @@ struct ExchangeRun : BackupFixture {
     }
 
     const QByteArray oldHome = qgetenv("HOME");
+};
+
+// Takes from this thread that the administrator may read everything.
+struct UsualRights {
+    UsualRights()
+    {
+        syscall(SYS_capget, &header, before);
+        __user_cap_data_struct usual[] = {before[0], before[1]};
+        usual[0].effective &= ~(1U << CAP_DAC_OVERRIDE | 1U << CAP_DAC_READ_SEARCH);
+        syscall(SYS_capset, &header, usual);
+    }
+    ~UsualRights() { syscall(SYS_capset, &header, before); }
+
+    __user_cap_header_struct header{.version = _LINUX_CAPABILITY_VERSION_3, .pid = 0};
+    __user_cap_data_struct before[2] = {};
 };
 
 } // namespace
@@ -200,7 +219,7 @@ TEST_F(ExchangeRun, FilesThatOthersMovedUnseenKeepTheirRecords)
     std::filesystem::rename(Pictures("b.jpg"), Pictures("lake.jpg"));
     std::filesystem::rename(Pictures("below"), Pictures("2019/snow"));
     Open();
-    EXPECT_EQ(FollowMovedFiles(*data, go), 3);
+    EXPECT_EQ(FollowMovedFiles(*data, go).value().count, 3);
     const auto missing = FindMissingFiles(Database(), go);
     ASSERT_TRUE(missing);
     EXPECT_EQ(missing->paths, QStringList{orv::FromFileBytes(Pictures("below"))});
@@ -208,6 +227,28 @@ TEST_F(ExchangeRun, FilesThatOthersMovedUnseenKeepTheirRecords)
     const std::pair<const char*, int> now[] = {{"2019/sea/a.jpg", 4}, {"lake.jpg", 1}, {"2019/snow/c.jpg", 3}};
     for (const auto& [name, stars] : now)
         EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars) << name;
+}
+
+TEST_F(ExchangeRun, FoldersThatCantBeReadAreNamedWhileRatedFilesAreMissing)
+{
+    using std::filesystem::perms;
+    const UsualRights rights;
+    const auto follow = [&] { return FollowMovedFiles(*data, [](double) { return true; }).value_or(MovedFiles()); };
+    for (const char* folder : {"closed", "listed", "lost+found"})
+        std::filesystem::create_directories(Pictures(folder));
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("closed/a.jpg"));
+    std::filesystem::remove(Pictures("b.jpg")); // nobody had said anything about it
+    std::filesystem::permissions(Pictures("closed"), perms::none);
+    std::filesystem::permissions(Pictures("listed"), perms::owner_read);
+    std::filesystem::permissions(Pictures("lost+found"), perms::none);
+    QStringList unread = follow().unread;
+    unread.sort();
+    EXPECT_EQ(unread, (QStringList{orv::FromFileBytes(Pictures("closed")), orv::FromFileBytes(Pictures("listed"))}));
+    std::filesystem::permissions(Pictures("closed"), perms::owner_all);
+    const MovedFiles moved = follow();
+    EXPECT_EQ(moved.count, 1);
+    EXPECT_EQ(moved.unread, QStringList());
+    EXPECT_EQ(Entry("closed/a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
 }
 
 TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAreLeft)
@@ -234,7 +275,7 @@ TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAre
     std::filesystem::remove(Pictures("d.jpg")); // nobody has said anything about it: it is only deleted
     Open();
     const bool isBirthKnown = Entry("b.jpg")->GetCreatedTime(LoadMode::File) != orv::FileTime::None;
-    EXPECT_EQ(FollowMovedFiles(*data, go), isBirthKnown ? 4 : 5); // else "d.jpg" may have been moved
+    EXPECT_EQ(FollowMovedFiles(*data, go).value().count, isBirthKnown ? 4 : 5); // else "d.jpg" may have been moved
     const std::pair<const char*, int> now[]
         = {{"old/c.jpg", 3}, {"below/c.jpg", 2}, {"copies/a.jpg", 4}, {"voyage/first.jpg", 5}};
     for (const auto& [name, stars] : now)

@@ -60,8 +60,8 @@ void CCheckWizard::AddSearchPage()
                 return !m_wasCancelled;
             };
         };
-        if (const auto moved = FollowMovedFiles(m_dataManager, report(0))) {
-            m_movedCount = *moved;
+        if (auto moved = FollowMovedFiles(m_dataManager, report(0))) {
+            m_moved = std::move(*moved);
             m_missing = FindMissingFiles(m_database, report(1));
         }
     });
@@ -80,6 +80,8 @@ void CCheckWizard::AddMissingPage()
                                                        : Str(281034, "The catalog knows %1 files and folders that")
                                                              .arg(FormatNumberForLocale(shown.size())));
                     m_files->setPlainText(shown.join(u'\n'));
+                    m_unread->setText(DescribeUnread(m_moved));
+                    m_unread->setHidden(m_moved.unread.isEmpty());
                 },
             .onNext =
                 [this] {
@@ -88,9 +90,11 @@ void CCheckWizard::AddMissingPage()
                 }}));
     m_count = Fact();
     m_files = MakeFileList();
+    m_unread = Fact();
     m_isAgreed = new QCheckBox(Str(281035, "Remove them from the catalog, with their ratings"));
     page->Body()->addWidget(m_count);
     page->Body()->addWidget(m_files, 1);
+    page->Body()->addWidget(m_unread);
     page->Body()->addWidget(m_isAgreed, 0, Qt::AlignLeft);
 }
 
@@ -131,10 +135,10 @@ void CCheckWizard::AddFinishPage()
         CResultPage::Result result{.heading
             = m_isDone ? Str(6110, "The catalog has been checked") : Str(6159, "The catalog wasn't checked completely"),
             .restarts = m_hasRemoved};
-        if (m_movedCount > 0)
-            result.details << (m_movedCount == 1 ? Str(281042, "One missing file was found in another folder or")
-                                                 : Str(281039, "%1 missing files were found in another folder or")
-                                                       .arg(FormatNumberForLocale(m_movedCount)));
+        if (m_moved.count > 0)
+            result.details << (m_moved.count == 1 ? Str(281042, "One missing file was found in another folder or")
+                                                  : Str(281039, "%1 missing files were found in another folder or")
+                                                        .arg(FormatNumberForLocale(m_moved.count)));
         if (m_hasRemoved)
             result.details << (m_missing->paths.size() == 1
                     ? Str(281041, "One file or folder was removed from the catalog.")

@@ -26,11 +26,11 @@ private:
 
     CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
-    int m_movedCount = 0;                  // files that have their records again
+    MovedFiles m_moved;
     std::optional<MissingFiles> m_missing; // nothing: the search failed
     bool m_removes = false, m_hasRemoved = false, m_isDone = false, m_wasCancelled = false;
 
     QCheckBox *m_finds = nullptr, *m_optimises = nullptr, *m_isAgreed = nullptr;
-    QLabel* m_count = nullptr;
+    QLabel *m_count = nullptr, *m_unread = nullptr;
     QPlainTextEdit* m_files = nullptr;
 };
