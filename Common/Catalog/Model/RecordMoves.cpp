@@ -716,8 +716,9 @@ std::optional<bool> IsSameShot(const IDirEntry& known, const QString& partsOfSec
     const QString one = QString(was).remove(s_zeros), other = QString(is).remove(s_zeros);
     if (one.isEmpty() || other.isEmpty()) // some cameras only write 0
         return {};
-    if (was.size() == is.size()) // in a burst, 50 is followed by 55
-        return was == is;
+    constexpr qsizetype DigitsToMillisecond = 3; // no burst is faster, and editors write 332000 for 332084
+    if (was.size() == is.size())                 // in a burst, 50 is followed by 55
+        return was.left(DigitsToMillisecond) == is.left(DigitsToMillisecond);
     return one.startsWith(other) || other.startsWith(one); // editors write fewer digits
 }
 

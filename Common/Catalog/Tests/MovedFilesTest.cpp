@@ -874,7 +874,8 @@ TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAn
         {u"2024:07:01 11:00:00"_s, u"332084"_s, s_left, 4},          // the clock was wrong
         {u"2024:07:01 11:00:00"_s, u"332084"_s, s_middle, 4},        // edited
         {u"2024:07:01 12:00:00"_s, u"332084"_s, s_left, 4},          // both
-        {u"2024:07:01 12:00:00"_s, u"332"_s, s_middle, 4},           // by an editor that rounds the time
+        {u"2024:07:01 12:00:00"_s, u"332000"_s, s_middle, 4},        // by an editor that rounds the time
+        {u"2024:07:01 12:00:00"_s, u"332"_s, s_left, 4},
         {u"2024:07:01 12:00:00"_s, u"519928"_s, {32, 0, 30, 40}, 0}, // the next one of a burst
         {u"2024:08:01 10:00:00"_s, u"712004"_s, s_left, 0},          // the next card's
         {u"2024:08:01 10:00:00"_s, u"50"_s, {2, 0, 45, 40}, 0},      // of a burst again
