@@ -14,9 +14,10 @@ bool RegKeyMonitor::Start(const CRegistryKey& key, Callback callback)
     m_watch = std::make_unique<CRegistryWatch>(); // watches already while the stamp is read
     m_thread = std::thread([watch = m_watch.get(), key = CRegistryKey(key.Root(), key.Path()),
                                callback = std::move(callback), seen = key.Stamp()]() mutable {
-        bool isAllWritten = false;
-        while (watch->Wait(isAllWritten ? std::chrono::milliseconds::max() : 2s) != CRegistryWatch::Event::Stopped) {
-            isAllWritten = WriteHeldUpSettings(0ms); // else it tries again: an idle program has no next write
+        bool waits = true;
+        while (watch->Wait(waits ? 2s : std::chrono::milliseconds::max()) != CRegistryWatch::Event::Stopped) {
+            // Tries again: an idle program has no next write. In a run that can't keep settings, there is no use in it.
+            waits = !WriteHeldUpSettings(0ms) && AreSettingsKept();
             const uint64_t stamp = key.Stamp();
             if (stamp == std::exchange(seen, stamp))
                 continue;
