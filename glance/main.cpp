@@ -104,7 +104,7 @@ int main(int argc, char** argv)
     });
 
     orv::UiPort port(&application);
-    instance.Listen([&] {
+    const auto look = [&] {
         port.Post([&] {
             for (const HandedOver& line : instance.TakeAll()) {
                 const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
@@ -114,7 +114,9 @@ int main(int argc, char** argv)
                     frame.OpenPath(request.paths.first());
             }
         });
-    });
+    };
+    if (!instance.CouldNotHandOver()) // else they are for the copy that runs already
+        instance.Listen(look);
     const int code = QApplication::exec();
     port.Close();
     WriteLastSettings();
