@@ -21,6 +21,7 @@
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
+using namespace std::string_view_literals;
 
 namespace orv {
 
@@ -209,6 +210,7 @@ void CRegistryStore::Open()
         m_patience = s_patienceToOpen; // whoever can't open it has no settings until its end
         if (OpenDatabase() && ReadChanges()) {
             m_canWrite = true;
+            KeepLocks();
             KeepRoomForLog(m_path);
             m_patience = s_patienceWithLocked;
             RemoveOldMarks();
@@ -302,8 +304,33 @@ bool CRegistryStore::OpenReadOnly(const char* how)
         sqlite3_open_v2(uri, &m_database, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX, nullptr));
 }
 
+// SQLite's locks end when this process closes any other handle of the same file, which somebody may copy or look into
+// here. The next program that opens and closes the store then seems to be the last one, and deletes the log that is
+// still being written. Locks of a handle of its own stay.
+void CRegistryStore::KeepLocks()
+{
+    sqlite3_stmt* mode = Statement("PRAGMA journal_mode");
+    const bool hasLog = mode && sqlite3_step(mode) == SQLITE_ROW
+        && reinterpret_cast<const char*>(sqlite3_column_text(mode, 0)) == "wal"sv;
+    sqlite3_reset(mode);
+    if (!hasLog) // then whoever writes needs the file alone
+        return;
+    // The bytes by which SQLite's readers, and users of the log's index, know of each other.
+    for (const auto& [part, start, length] : {std::tuple("", 0x40000002, 510), std::tuple("-shm", 128, 1)}) {
+        CDescriptor file(open((m_path + part).c_str(), O_RDONLY | O_CLOEXEC));
+        struct flock lock = {};
+        lock.l_type = F_RDLCK;
+        lock.l_whence = SEEK_SET;
+        lock.l_start = start;
+        lock.l_len = length;
+        fcntl(file.Get(), F_OFD_SETLK, &lock);
+        m_locked.push_back(std::move(file)); // in any case: closed, it would end SQLite's
+    }
+}
+
 void CRegistryStore::Close()
 {
+    m_locked.clear();
     for (const auto& [sql, statement] : m_statements)
         sqlite3_finalize(statement);
     m_statements.clear();

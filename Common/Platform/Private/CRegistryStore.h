@@ -4,6 +4,7 @@
 // changed. Writing to the counter file also wakes those who watch it, after the change can be seen.
 #pragma once
 
+#include "Common/Platform/Private/SystemCalls.h"
 #include "Common/Platform/RegistryStore.h"
 
 #include <QHash>
@@ -90,6 +91,7 @@ private:
     bool OpenReadOnly(const char* how);
     int WaitForOthers(int tries); // 0 when it takes too long
     void OpenCounters();
+    void KeepLocks();
     void Close();
     void SetAside();
     void StoreAgain(const Nodes& nodes, RegRoot root);
@@ -132,6 +134,7 @@ private:
     uint64_t m_changed = 0; // number of the newest change that is in memory
     Counters* m_counters = nullptr;
     int m_counterFile = -1;
+    std::vector<CDescriptor> m_locked; // see KeepLocks
     uint64_t m_seen = 0, m_generation = 0;
     int m_depth = 0;             // of transactions
     bool m_writing = false;      // SQLite's transaction is open

@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sqlite3.h>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -186,6 +187,27 @@ TEST(RegistryStore, WaitsOnceForWhoKeepsItLockedAndWritesLater)
     EXPECT_FALSE(s_key.Value(u"Old"_s));
     EXPECT_EQ(write(), RegResult::Done);
     EXPECT_FALSE(s_key.Value(u"Half"_s));
+}
+
+// What a database tool does.
+TEST(RegistryStore, DISABLED_LookIntoTheFile)
+{
+    const QByteArray path = (GetKnownFolder(KnownFolder::Settings) + u"/Settings.db"_s).toUtf8();
+    sqlite3* database = nullptr;
+    ASSERT_EQ(sqlite3_open(path.constData(), &database), SQLITE_OK);
+    EXPECT_EQ(sqlite3_exec(database, "SELECT * FROM key", nullptr, nullptr, nullptr), SQLITE_OK);
+    sqlite3_close(database);
+}
+
+TEST(RegistryStore, KeepsItsLogWhenAToolLooksIntoAFileThatWasReadHere)
+{
+    ASSERT_EQ(s_key.SetValue(u"Before"_s, RegType::Binary, "1"), RegResult::Done);
+    const QString folder = GetKnownFolder(KnownFolder::Settings);
+    for (const QString& name : {u"/Settings.db"_s, u"/Settings.db-shm"_s})
+        ASSERT_TRUE(ReadWholeFile(folder + name));
+    COtherProgram(u"RegistryStore.DISABLED_LookIntoTheFile"_s).waitForFinished();
+    EXPECT_TRUE(FileExists(folder + u"/Settings.db-wal"_s));
+    EXPECT_EQ(s_key.SetValue(u"After"_s, RegType::Binary, "1"), RegResult::Done);
 }
 
 TEST(RegistryStore, DISABLED_StartWithDamagedStore)
