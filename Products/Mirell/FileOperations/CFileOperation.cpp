@@ -21,6 +21,7 @@
 #include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/FileOperations/FileQuestion.h"
+#include "Products/Mirell/FileOperations/FollowFolder.h"
 #include "Products/Mirell/Places/CFavoritesTree.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -332,21 +333,13 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
         ForgetHidden();
     else if (m_kind == FileOpKind::Move || m_kind == FileOpKind::Rename)
         for (const QString& from : folders)
-            TakeStoredFoldersAlong(from);
+            FollowFolder(from,
+                m_kind == FileOpKind::Rename
+                    ? orv::PathCombine(orv::GetParentPath(from), m_request.newName)
+                    : orv::PathCombine(m_request.targetFolder->GetPath(), orv::GetFileNamePart(from)));
     if (!folders.isEmpty())
         m_port.Post([parents] { CFolderTree::RefreshEverywhere(parents); });
     return result;
-}
-
-void CFileOperation::TakeStoredFoldersAlong(const QString& from) const
-{
-    const QString to = m_kind == FileOpKind::Rename
-        ? orv::PathCombine(orv::GetParentPath(from), m_request.newName)
-        : orv::PathCombine(m_request.targetFolder->GetPath(), orv::GetFileNamePart(from));
-    if (const auto followed = CFavoritesTree::FollowMove(from, to); !followed) // the pane shows it as gone
-        qWarning("a favourite stays behind: %s", followed.error().message.c_str());
-    if (const auto followed = FollowMoveInSavedSearches(from, to); !followed)
-        qWarning("a saved search looks in a folder that has moved: %s", followed.error().message.c_str());
 }
 
 void CFileOperation::ForgetHidden() const

@@ -86,7 +86,6 @@ private:
     // On the worker.
     [[nodiscard]] FileOpResult Run(CDirRefTable entries, const QStringList& paths);
     [[nodiscard]] FileOpAnswer Decide(FileOpContext& context, const std::stop_token& quit);
-    void TakeStoredFoldersAlong(const QString& from) const;
     void ForgetHidden() const;
     void ShowProgress(const FileOpContext& context);
 

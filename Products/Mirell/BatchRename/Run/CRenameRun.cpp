@@ -9,6 +9,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/FileOperations/FollowFolder.h"
 #include "Products/Mirell/Start/EndSignals.h"
 
 #include <cerrno>
@@ -75,6 +76,8 @@ Result<> CRenameRun::Do(Kind kind, const RenameStep& step, Direction direction)
     if (auto renamed = orv::RenameFile(from, to); !renamed)
         return renamed;
     m_dataManager.EntryRenamed(entry, to);
+    if (orv::IsFolder(to)) // at once: the next one may get the name that it had
+        FollowFolder(from, to);
     return {};
 }
 
@@ -178,12 +181,16 @@ void CRenameRun::BringCompanionsBackTo(const std::vector<RenameStep>& leftOut)
                     qWarning("%s", back.error().message.c_str());
 }
 
-// The program may have been killed when the file had its new name, and its record not yet.
+// The program may have been killed when the file had its new name, and what is known of it not yet.
 void CRenameRun::MendRecord(const RenameStep& step)
 {
+    if (orv::FileExists(step.from))
+        return;
     const DirEntryRefCountPtr old = m_dataManager.GetEntryForPath(step.from);
-    if (!orv::FileExists(step.from) && HasRecord(old))
+    if (HasRecord(old))
         m_dataManager.EntryRenamed(old, step.to);
+    if (orv::IsFolder(step.to))
+        FollowFolder(step.from, step.to);
 }
 
 std::optional<CRenameRun::Resumed> CRenameRun::Resume()

@@ -2,8 +2,11 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
 #include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+#include "Products/Mirell/Places/CFavoritesTree.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Start/EndSignals.h"
 
 #include <QDialog>
@@ -154,6 +157,20 @@ TEST_F(BatchRenameTest, LinksFollowWhatTheyLeadTo)
     EXPECT_EQ(read(u"new/below"_s), "in/deep/3.jpg");
     EXPECT_EQ(read(u"above"_s), "in/1.jpg");
     EXPECT_EQ(QFile::symLinkTarget(at(u"new/broken"_s)), at(u"new/nowhere"_s));
+}
+
+TEST_F(BatchRenameTest, FavouritesAndSavedSearchesFollowFoldersThatExchangeTheirNames)
+{
+    Make({u"a/1.jpg"_s, u"b/2.jpg"_s});
+    const QString a = folder.filePath(u"a"_s), b = folder.filePath(u"b"_s),
+                  favourites = orv::LocalDataPath(u"Orv Systems/Favorites/"_s);
+    for (const QString& one : {a, b})
+        ASSERT_TRUE(CFavoritesTree::AddFavorite(*data.GetEntryForPath(one)));
+    ASSERT_TRUE(SaveSavedSearch(u"Sea"_s, {.isLimited = true, .folders = {a + u"/deep"_s, b}}, nullptr));
+    EXPECT_TRUE(CRenameRun(data).Run(MakeRenamePlan({{}, {}, {Step(u"a"_s, u"b"_s), Step(u"b"_s, u"a"_s)}})));
+    EXPECT_EQ(orv::ReadWholeFile(favourites + u"b/1.jpg"_s).value_or("none"), "a/1.jpg");
+    EXPECT_EQ(orv::ReadWholeFile(favourites + u"a/2.jpg"_s).value_or("none"), "b/2.jpg");
+    EXPECT_EQ(LoadSavedSearch(u"Sea"_s, nullptr)->folders, QStringList({b + u"/deep"_s, a}));
 }
 
 // A plan with a chain, two rings, a copy and folders, stopped after each of its steps.
