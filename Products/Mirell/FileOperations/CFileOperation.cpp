@@ -355,6 +355,8 @@ void CFileOperation::ForgetHidden() const
     };
     if (const auto forgotten = CFavoritesTree::Forget(isHidden); !forgotten)
         qWarning("a favourite tells of the private folder: %s", forgotten.error().message.c_str());
+    if (const auto forgotten = ForgetInSavedSearches(isHidden); !forgotten)
+        qWarning("a saved search tells of the private folder: %s", forgotten.error().message.c_str());
     orv::ForgetInHistories(isHidden);
     for (const auto& forget : s_forgetters)
         forget(isHidden);

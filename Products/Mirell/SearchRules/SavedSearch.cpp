@@ -328,30 +328,43 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search, co
     return WriteParts(name, parts);
 }
 
-orv::Result<> FollowMoveInSavedSearches(const QString& from, const QString& to)
+// Calls it with the folders of each; it answers whether it has changed them.
+static orv::Result<> ChangeFoldersOfSavedSearches(const std::function<bool(QStringList& folders)>& change)
 {
     orv::Result<> done;
     for (const QString& name : EnumSavedSearches()) {
         orv::Result<Parts> parts = ReadParts(name);
         if (!parts)
             continue;
-        bool hasMoved = false;
-        for (auto& [kind, part] : *parts) {
-            if (kind != Part::Folders)
-                continue;
-            QStringList folders = ReadTexts(part);
-            for (QString& folder : folders)
-                if (orv::IsBelowFolder(folder, from) && !orv::FileExists(folder)) { // a part of it may have stayed
-                    folder = to + folder.mid(from.size());
-                    hasMoved = true;
-                }
-            part = ToBytes(folders);
-        }
-        if (hasMoved)
+        bool hasChanged = false;
+        for (auto& [kind, part] : *parts)
+            if (QStringList folders = kind == Part::Folders ? ReadTexts(part) : QStringList(); change(folders)) {
+                part = ToBytes(folders);
+                hasChanged = true;
+            }
+        if (hasChanged)
             if (auto written = WriteParts(name, *parts); !written)
                 done = written;
     }
     return done;
+}
+
+orv::Result<> FollowMoveInSavedSearches(const QString& from, const QString& to)
+{
+    return ChangeFoldersOfSavedSearches([&](QStringList& folders) {
+        bool hasMoved = false;
+        for (QString& folder : folders)
+            if (orv::IsBelowFolder(folder, from) && !orv::FileExists(folder)) { // a part of it may have stayed
+                folder = to + folder.mid(from.size());
+                hasMoved = true;
+            }
+        return hasMoved;
+    });
+}
+
+orv::Result<> ForgetInSavedSearches(const std::function<bool(const QString& path)>& goes)
+{
+    return ChangeFoldersOfSavedSearches([&](QStringList& folders) { return folders.removeIf(goes) > 0; });
 }
 
 QStringList EnumSavedSearches()

@@ -9,6 +9,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 class CDataManager;
 class CMetadataHandler;
 
@@ -59,3 +61,4 @@ orv::Result<> SaveSavedSearch(
 orv::Result<> RenameSavedSearch(const QString& name, const QString& newName);        // likewise
 orv::Result<> DeleteSavedSearch(const QString& name);
 orv::Result<> FollowMoveInSavedSearches(const QString& from, const QString& to); // of a folder, with those inside it
+orv::Result<> ForgetInSavedSearches(const std::function<bool(const QString& path)>& goes); // folders

@@ -57,6 +57,11 @@ TEST(SavedSearch, ComesBackAsItWasSaved)
 
     ASSERT_TRUE(RenameSavedSearch(QStringLiteral("Lakes.2024"), QStringLiteral("Lakes")));
     EXPECT_EQ(EnumSavedSearches(), QStringList(QStringLiteral("Lakes")));
+
+    // A folder becomes private.
+    ASSERT_TRUE(ForgetInSavedSearches([&](const QString& folder) { return folder == search.folders[0]; }));
+    search.folders.clear();
+    EXPECT_EQ(LoadSavedSearch(QStringLiteral("Lakes"), nullptr).value(), search);
     ASSERT_TRUE(DeleteSavedSearch(QStringLiteral("Lakes")));
 }
 
