@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CFreeNames.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
+#include "Common/Catalog/Records/FaceRecords.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/CRunDrives.h"
@@ -129,6 +130,7 @@ private:
     CMovingLinks m_links;
     std::optional<QMap<QByteArray, QByteArray>> m_work;      // of the private folder's pictures, by their contents
     std::vector<QByteArray> m_workDone;                      // what the catalog has again
+    std::map<int64_t, DB_FaceTable_FaceID> m_portraits;      // of persons: the faces that have lent them
     CDirRefTable m_leaving;                                  // moved out of archives: they go when all is copied
     std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/PImage/GreyPattern.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Utils/PathUtils.h"
@@ -18,6 +19,7 @@
 using namespace Qt::StringLiterals;
 using State = FileOpContext::State;
 using Change = orv::ContainedChange;
+using Request = CDatabaseRequestManager;
 
 namespace {
 
@@ -57,19 +59,66 @@ QByteArray ToKey(const orv::ContentHash& hash, const QString& name)
         + name.toUtf8();
 }
 
-// People are shown by a face, which may be from this picture. They get one from another.
-void ForgetFacesOfPersons(const CDatabaseAccess& database, int64_t assetID)
+// A person's picture was stored anew: the face has the same pixels, but for what that has lost.
+bool IsPictureOfFace(const QImage& portrait, const QByteArray& face)
 {
-    using Request = CDatabaseRequestManager;
+    constexpr QSize size(64, 64);
+    constexpr int most = 2 * size.width() * size.height(); // pictures of a burst differ more
+    const QImage picture = QImage::fromData(face);
+    if (portrait.isNull() || picture.size() != portrait.size())
+        return false;
+    const QImage one = orv::ToGrey(portrait, size), other = orv::ToGrey(picture, size);
+    int sum = 0;
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x) {
+            const int difference = one.constScanLine(y)[x] - other.constScanLine(y)[x];
+            sum += difference * difference;
+        }
+    return sum <= most;
+}
+
+// The face that has lent the person its picture, unless it is in this asset: else 0, also when nobody knows. `known`
+// was answered before.
+DB_FaceTable_FaceID FindFaceShownElsewhere(
+    const CDatabaseAccess& database, DB_PersonTable_PersonID person, int64_t assetID, DB_FaceTable_FaceID known)
+{
+    CDBPersonThumbnailRec shown;
+    if (database.Insist(Request::GetPersonThumbnailInfo, person, shown) != CatalogResult::Done)
+        return {};
+    const auto isShown = [&, portrait = QImage::fromData(shown.THUMBNAIL)](DB_FaceTable_FaceID face) {
+        CDBFaceThumbnailRec own;
+        return database.Insist(Request::GetFaceThumbnail, face, own) == CatalogResult::Done
+            && IsPictureOfFace(portrait, own.THUMBNAIL);
+    };
+    if (known.value != 0 && isShown(known))
+        return known;
+    std::vector<CDBFaceAssetRec> faces;
+    const Request::WhichFaces named{.personID = person, .links = SearchFlag::ConfirmedLinks};
+    static_cast<void>(database.Insist(Request::GetPersonFaceAssetList, named, faces));
+    const auto found = std::ranges::find_if(
+        faces, [&](const CDBFaceAssetRec& face) { return face.assetID != assetID && isShown(face.faceID); });
+    return found == faces.end() ? DB_FaceTable_FaceID() : found->faceID;
+}
+
+// People may be shown by a face from this picture. They get one from another.
+void ForgetFacesOfPersons(
+    const CDatabaseAccess& database, int64_t assetID, std::map<int64_t, DB_FaceTable_FaceID>& shownBy)
+{
     std::vector<CDBFaceRec> faces;
     static_cast<void>(database.Insist(Request::GetAssetFaceList, assetID, faces));
     for (const CDBFaceRec& face : faces) {
         DB_PersonTable_PersonID person;
         static_cast<void>(face.ISMANUAL ? database.Insist(Request::FindPersonByManualFaceID, face.FACE_ID, person)
                                         : database.Insist(Request::FindPersonByDescriptorID, face.DESC_ID, person));
+        if (person.value == 0)
+            continue;
+        DB_FaceTable_FaceID& known = shownBy[person.value];
+        if (std::ranges::find(faces, known, &CDBFaceRec::FACE_ID) != faces.end())
+            known = {};
+        known = FindFaceShownElsewhere(database, person, assetID, known);
         CDBPersonThumbnailRec none;
         none.PERSON_ID = person.value;
-        if (person.value != 0 && database.Insist(Request::SetPersonThumbnailInfo, none) != CatalogResult::Done)
+        if (known.value == 0 && database.Insist(Request::SetPersonThumbnailInfo, none) != CatalogResult::Done)
             qWarning("a person is still shown by a face from a private picture");
     }
 }
@@ -280,7 +329,7 @@ orv::Result<> CFileOpEngine::LeaveCatalogAndDisk(Gathered::File& file)
         return kept;
     CDatabaseAccess* const database = m_pDataManager->GetDatabase();
     if (const int64_t record = database ? file.entry->GetAssetID(LoadMode::Catalog) : 0) {
-        ForgetFacesOfPersons(*database, record);
+        ForgetFacesOfPersons(*database, record, m_portraits);
         static_cast<void>(database->Insist(CDatabaseRequestManager::DeleteAsset, record)); // tried again later
     }
     file.entry->ForgetRecord();

@@ -12,6 +12,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
+#include <QBuffer>
+
 #include <unistd.h>
 
 #include <future>
@@ -194,30 +196,52 @@ TEST_F(ArchiveFolders, NobodyIsShownByAFaceFromAPrivatePicture)
 {
     using Request = CDatabaseRequestManager;
     WritePicture("a.jpg");
+    WritePicture("b.jpg");
     Open();
     Scan();
     const CDatabaseAccess& database = *data->GetDatabase();
     CDBPersonRec person{.NAME = u"Lena"_s};
     ASSERT_TRUE(database.Do(Request::AddPerson, person));
-    std::vector<CDBManualFaceRec> drawn(1);
-    drawn[0].ASSET_ID = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
-    drawn[0].ISMANUAL = true;
-    drawn[0].personID = person.PERSON_ID;
-    std::vector<CDBDetectedFaceRec> found;
-    CDBIDVector unused;
-    ASSERT_TRUE(database.Do(Request::ReplaceFacesForAsset, drawn[0].ASSET_ID, drawn, found, unused));
-    CDBPersonThumbnailRec picture;
+    const auto draw = [](Qt::GlobalColor colour) {
+        QImage face(100, 100, QImage::Format_RGB32);
+        face.fill(colour);
+        return face;
+    };
+    const auto encode = [](const QImage& image) {
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        image.save(&buffer, "JPG", 90);
+        return bytes;
+    };
+    QByteArray herFace;
+    for (const auto& [name, colour] : {std::pair("a.jpg", Qt::red), {"b.jpg", Qt::yellow}}) {
+        std::vector<CDBManualFaceRec> drawn(1);
+        drawn[0].ASSET_ID = Entry(name)->GetAssetID(LoadMode::Catalog);
+        drawn[0].ISMANUAL = true;
+        drawn[0].personID = person.PERSON_ID;
+        std::vector<CDBDetectedFaceRec> found;
+        CDBIDVector unused;
+        ASSERT_TRUE(database.Do(Request::ReplaceFacesForAsset, drawn[0].ASSET_ID, drawn, found, unused));
+        std::vector<CDBFaceThumbnailRec> faces(1);
+        faces[0].FACE_ID = drawn[0].FACE_ID.value;
+        faces[0].WIDTH = faces[0].HEIGHT = 100;
+        faces[0].THUMBNAIL = herFace = encode(draw(colour));
+        ASSERT_TRUE(database.Do(Request::SetFaceThumbnailInfos, faces, false));
+    }
+    CDBPersonThumbnailRec picture; // chosen by hand
     picture.PERSON_ID = person.PERSON_ID.value;
-    picture.THUMBNAIL = "her face";
+    picture.THUMBNAIL = encode(QImage::fromData(herFace));
     ASSERT_TRUE(database.Do(Request::SetPersonThumbnailInfo, picture));
 
     const auto root = CPrivateFolderRoot::Get(*data);
     ASSERT_TRUE(root->CreateStorageFolder(u"sesame"_s));
     const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
-    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg")}, secrets), FileOpResult::Done);
-    bool exists = true;
-    EXPECT_TRUE(database.Do(Request::DoesPersonThumbnailExist, person.PERSON_ID, exists));
-    EXPECT_FALSE(exists);
+    for (const auto& [name, isShown] : {std::pair("a.jpg", true), {"b.jpg", false}}) {
+        ASSERT_EQ(Run(FileOpKind::Move, {Entry(name)}, secrets), FileOpResult::Done);
+        bool exists = !isShown;
+        EXPECT_TRUE(database.Do(Request::DoesPersonThumbnailExist, person.PERSON_ID, exists));
+        EXPECT_EQ(exists, isShown) << name;
+    }
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
