@@ -111,10 +111,14 @@ void CTorvelDlg::AddEarlierOnes()
     });
 }
 
+// "Save" may still wait for the earlier pictures: it takes these settings, and doesn't close what is below them.
 void CTorvelDlg::ChangeSettings()
 {
+    const std::optional<Then> wish = std::exchange(m_wish, std::nullopt);
     CSlideShowDlg(this, *m_browser.GetOptions(), {.chosen = m_pictures->GetEntries()}, SlideShowUse::ScreenSaver)
         .exec();
+    if (wish && isVisible())
+        Save(*wish);
 }
 
 void CTorvelDlg::accept()
