@@ -176,8 +176,10 @@ void CImportSmallDlg::ShowProgress()
 void CImportSmallDlg::ShowPicture(const DirEntryRefCountPtr& entry)
 {
     const QSize box = PictureSize * devicePixelRatioF();
-    if (std::exchange(m_shown, entry) != entry)
+    if (m_shown != entry) {
+        m_shown = entry;
         m_thumbnails.Want(CDirRefTable({entry}), box);
+    }
     if (const auto found = m_thumbnails.Lookup(entry, box); found && !found->image.isNull()) {
         QPixmap picture = QPixmap::fromImage(found->image);
         picture.setDevicePixelRatio(devicePixelRatioF());
