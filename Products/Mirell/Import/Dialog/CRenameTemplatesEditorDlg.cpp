@@ -1,5 +1,7 @@
 #include "Products/Mirell/Import/Dialog/CRenameTemplatesEditorDlg.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -22,7 +24,7 @@ CRenameTemplatesEditorDlg::CRenameTemplatesEditorDlg(
     , m_preview(std::move(preview))
     , m_list(new QComboBox)
     , m_text(new CNameTemplateField(u"ImportTemplateTexts"_s, [] { return 3; }))
-    , m_example(Note({}))
+    , m_example(new CMirellLabel)
     , m_delete(IconButton(u"trash3"_s, Str(21508, "Delete template")))
 {
     QToolButton* add = IconButton(u"plus-lg"_s, Str(21505, "New template"));
@@ -34,6 +36,7 @@ CRenameTemplatesEditorDlg::CRenameTemplatesEditorDlg(
     row->addWidget(m_delete);
     choice->setFocusProxy(m_list);
 
+    m_example->setProperty(StyleMark::Quiet, true);
     auto* form = new CFormPage(90);
     form->AddRow(Str(41117, "Template"), choice);
     form->AddRow(Str(263031, "Text"), m_text);
@@ -112,7 +115,7 @@ void CRenameTemplatesEditorDlg::Delete()
 {
     const QString name = GetCurrentName();
     if (MirellMessageBox(this, Str(21502, "Delete the template “%1”?").arg(name), MessageButtons::OkCancel,
-            MessageIcon::Question, {.action = Str(263034, "Delete")})
+            MessageIcon::Question, {.action = Str(263034, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
     const int row = m_list->currentIndex();
