@@ -117,7 +117,8 @@ bool CEditHost::ConfirmRasterizeText()
 {
     const auto staying = Listing().Stay();
     return MirellMessageBox(&Frame(), Str(32875, "To use this on a text, it has to be turned into pixels"),
-               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(219049, "Turn into pixels")})
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(219049, "Turn into pixels"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
 }
 

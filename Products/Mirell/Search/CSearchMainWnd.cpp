@@ -162,7 +162,7 @@ void CSearchMainWnd::ShowScope()
 void CSearchMainWnd::Clear()
 {
     if (MirellMessageBox(window(), Str(1323, "Clear all search settings?"), MessageButtons::OkCancel,
-            MessageIcon::Question, {.action = Str(123040, "Clear")})
+            MessageIcon::Question, {.action = Str(123040, "Clear"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok)
         Reset();
 }

@@ -170,7 +170,9 @@ bool DeleteAction(QWidget* owner, CActionScriptManager& actions, const Action& a
 {
     if (MirellMessageBox(owner, Str(25766, "Delete the action “%1”?").arg(GetShownName(action.GetName())),
             MessageButtons::OkCancel, MessageIcon::Warning,
-            {.action = Str(25832, "Delete"), .title = Str(25765, "Delete action")})
+            {.action = Str(25832, "Delete"),
+                .title = Str(25765, "Delete action"),
+                .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return false;
     return Run(owner, Str(25765, "Delete action"),
@@ -233,7 +235,9 @@ bool DeleteActionCategory(QWidget* owner, CActionScriptManager& actions, const Q
     if (MirellMessageBox(owner,
             Str(29650, "Delete the category “%1”? Its actions move to the default category.").arg(category),
             MessageButtons::OkCancel, MessageIcon::Warning,
-            {.action = Str(25832, "Delete"), .title = Str(29651, "Delete category")})
+            {.action = Str(25832, "Delete"),
+                .title = Str(29651, "Delete category"),
+                .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return false;
     return Run(owner, Str(29651, "Delete category"), Str(155016, "The categories couldn't be saved."),

@@ -226,7 +226,8 @@ bool CBatchProcessProgress2::OnQueryCancel()
         return true;
     if (AreDialogsDismissed()
         || MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
-               MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
+               MessageIcon::Question,
+               {.action = Str(162139, "Stop"), .defaultAnswer = MessageAnswer::No, .refusal = Str(162140, "Go on")})
             == MessageAnswer::Yes) {
         m_isStopping = true;
         m_step->setText(Str(162141, "Stopping…"));
