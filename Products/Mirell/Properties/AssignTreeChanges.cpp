@@ -8,6 +8,7 @@
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/CategoriesMergedUT.h"
 #include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/CCollectionCreateDlg.h"
 #include "Products/Mirell/Trees/Commands.h"
@@ -92,13 +93,37 @@ public:
         if (m_way.empty() || parentId == now || std::ranges::any_of(target, isSame)
             || (m_kind == CatalogKind::Collection && !target.empty() && !target.back().IsSet()))
             return;
-        if (FindChild(GetChildren(m_branches, parentId), m_way.back().name))
-            MirellMessageBox(&m_owner, Str(124053, "There is already a “%1” here.").arg(m_way.back().name));
+        if (const CatalogBranch* twin = FindChild(GetChildren(m_branches, parentId), m_way.back().name))
+            OfferToMerge(twin->item);
         else
             Change([&](CDataManager& data) { return MoveCatalogItem(data, m_way.back(), parentId); }, m_way.back());
     }
 
 private:
+    void OfferToMerge(const CatalogTreeItem& twin)
+    {
+        const CatalogTreeItem& item = m_way.back();
+        if (!item.CanBeMergedInto(twin)) {
+            MirellMessageBox(&m_owner, Str(124064, "There is already a “%1” here. Rename").arg(item.name));
+            return;
+        }
+        if (MirellMessageBox(&m_owner, Str(124053, "There is already a “%1” here. Merge").arg(item.name),
+                MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(124054, "Merge"), .defaultAnswer = MessageAnswer::Cancel})
+            != MessageAnswer::Ok)
+            return;
+        const CategoriesMergedUT news(
+            m_kind, FindMergers(*FindBranch(m_branches, item.id), *FindBranch(m_branches, twin.id)));
+        m_browser.Notify(&news);
+        Change(
+            [&](CDataManager& data) {
+                const CatalogBranches now = ReadBranches(data, m_kind); // others may have changed it meanwhile
+                const CatalogBranch *from = FindBranch(now, item.id), *to = FindBranch(now, twin.id);
+                return from && to && MergeBranches(data, *from, *to);
+            },
+            twin);
+    }
+
     bool Run(const std::function<bool(CDataManager&)>& work)
     {
         return CMirellMarqueeProgressDialog::Run(&m_owner,
