@@ -16,8 +16,8 @@ struct CatalogedEntries {
 // Only those that the catalog has already.
 [[nodiscard]] CatalogedEntries FindAssets(const CDirRefTable& entries);
 
-// Before files are copied, moved or deleted: others may have renamed or exchanged them since the last scan, and what
-// was said about them must go along.
+// Before files are copied, moved, deleted or written anew: others may have renamed or exchanged them since the last
+// scan, and what was said about them must go along. Afterwards nothing would tell whose it is.
 void FollowOthers(const CDirRefTable& files);
 
 // Changes what the assets belong to. When the request answers true, the entries' records follow, windows are told, and

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/RotateImageFile.h"
@@ -101,6 +102,7 @@ TurnOutcome TurnPicture(IDirEntry& picture, int degrees, const std::stop_token& 
 {
     // Who renames it or says something about it waits, and so does another window that turns it.
     const CPictureTurn turn{DirEntryRefCountPtr(&picture)};
+    FollowOthers(CDirRefTable({DirEntryRefCountPtr(&picture)}));
     WatchedOriginals originals(picture.GetDataManager()->GetOriginalsController());
     auto fault = TurnFile(picture, degrees, originals, quit);
     return {std::move(fault), originals.isRefused};

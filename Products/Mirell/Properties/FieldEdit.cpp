@@ -9,7 +9,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
-#include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
@@ -318,7 +318,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     if (edits.size() == 1 && edits[0].tag == MDSF_FILE_READONLY)
         return Protect(*target, edits[0].text.toInt() > 0);
 
-    SetApartBeforeScan(CDirRefTable({target}));
+    FollowOthers(CDirRefTable({target})); // once it is written, nothing tells whose record it has
     bool isFileUntold = false, isCatalogUntold = false; // what "*" or a placeholder stands for can't be read
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;

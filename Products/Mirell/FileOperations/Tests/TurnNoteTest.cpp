@@ -92,4 +92,15 @@ TEST_F(TurnNote, NoPictureIsTurnedWhileItGetsAnotherName)
     EXPECT_EQ(picture->GetHeight(LoadMode::File), 60);
 }
 
+TEST_F(TurnNote, APictureThatOthersHaveRenamedKeepsItsStarsWhenItIsTurned)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("b.jpg"));
+    EXPECT_FALSE(TurnPicture(*Entry("b.jpg"), 90, {}).fault); // before any scan
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+}
+
 } // namespace

@@ -107,6 +107,17 @@ TEST_F(PropertiesFromCatalog, AKeywordThatIsTooLongForTheCatalogIsShownWholeAndC
     EXPECT_EQ(read().GetText(), u"sea"_s);
 }
 
+TEST_F(PropertiesFromCatalog, APictureThatOthersHaveRenamedKeepsItsStarsWhenATextIsWrittenIntoIt)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("b.jpg"));
+    ASSERT_TRUE(ApplyEdits(Entry("b.jpg"), {{MDSF_IPTC_CAPTIONABSTRACT, u"Lake"_s}})); // before any scan
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+}
+
 // One has its text, one was begun, one waits.
 TEST_F(PropertiesFromCatalog, WhatIsAddedToCatalogTextsSurvivesAKillAndIsAddedOnce)
 {
