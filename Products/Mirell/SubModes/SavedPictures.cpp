@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/SaveImageAs.h"
@@ -79,6 +80,8 @@ DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const D
     params.aroundWriting = [&](const std::function<int()>& write) {
         const auto turn = source ? std::make_unique<CPictureTurn>(source) : nullptr;
         const bool isItself = source && follow();
+        if (source)
+            FollowOthers(CDirRefTable({source}));
         const int error = own ? own(write) : write();
         if (error == 0) // now: a moment later it may have another name
             saved = isItself ? source : browser.GetDataManager()->GetEntryForPath(params.targetPath);
