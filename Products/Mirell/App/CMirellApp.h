@@ -107,6 +107,7 @@ private:
     bool m_isToldToEnd = false; // not by whoever closes the last window
     QStringList m_cutOffWork;   // by the end of the last session; nobody has been told yet
     QPointer<QWidget> m_catalogNotice;
+    QString m_catalogNoticeReason;
     bool m_owesCatalogNotice = false; // no window was seen yet
     ModeRegistry m_modes;
 };

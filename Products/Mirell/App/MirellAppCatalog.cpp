@@ -74,23 +74,31 @@ void CMirellApp::ShowCatalogNotice()
 {
     if ((m_owesCatalogNotice || m_catalogNotice) && m_pDataManager->IsConnected())
         return OnCatalogOpen();
-    const bool isOutOfSight = m_owesCatalogNotice || (m_catalogNotice && !m_catalogNotice->window()->isVisible());
-    CModeFrameWnd* const frame = isOutOfSight ? GetFrontFrame() : nullptr;
+    const QString reason = m_pDataManager->GetConnectError();
+    const bool isOutdated
+        = m_catalogNotice && (!m_catalogNotice->window()->isVisible() || reason != m_catalogNoticeReason);
+    CModeFrameWnd* const frame = m_owesCatalogNotice || isOutdated ? GetFrontFrame() : nullptr;
     if (!frame)
         return;
     m_owesCatalogNotice = false;
+    m_catalogNoticeReason = reason;
     delete m_catalogNotice;
-    m_catalogNotice = new CNoticeBar(frame, m_pDataManager->GetConnectError(), Str(59011, "Begin a new catalog…"),
-        [this, frame] { BeginNewCatalog(frame); });
-    static_cast<CNoticeBar*>(m_catalogNotice.data())->AddAction(Str(280093, "Restore a backup…"), [this, frame] {
-        auto* const shown = dynamic_cast<IManageHost*>(frame);
-        if (IManageHost* const host = shown ? shown : OpenManageWindow())
-            CDBMaintenance::RunRestore(*host);
-    });
+    if (reason == Str(215046, "Another program is using the catalog, so nothing is")) { // it is in order
+        m_catalogNotice = new CNoticeBar(frame, reason);
+    } else {
+        auto* const notice = new CNoticeBar(
+            frame, reason, Str(59011, "Begin a new catalog…"), [this, frame] { BeginNewCatalog(frame); });
+        notice->AddAction(Str(280093, "Restore a backup…"), [this, frame] {
+            auto* const shown = dynamic_cast<IManageHost*>(frame);
+            if (IManageHost* const host = shown ? shown : OpenManageWindow())
+                CDBMaintenance::RunRestore(*host);
+        });
+        m_catalogNotice = notice;
+    }
     auto* const again = new QTimer(m_catalogNotice);
     connect(again, &QTimer::timeout, this, [this] {
         ThenOpenCatalog([this] {
-            m_pDataManager->ConnectCatalog(); // which tries every half a minute
+            m_pDataManager->ConnectCatalog(); // which seldom looks for a disk that is away
             m_port.Post([this] { ShowCatalogNotice(); });
         });
     });
@@ -118,6 +126,8 @@ void CMirellApp::OnCatalogOpen()
         browser.NotifyCollectionsRefresh();
         browser.Refresh();
     });
+    if (const QString losses = m_pDataManager->GetConnectError(); !losses.isEmpty()) // whoever had it may have crashed
+        m_port.Post([this, losses] { MirellMessageBox(GetFrontFrame(), losses); });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.
@@ -130,6 +140,7 @@ void CMirellApp::BeginNewCatalog(CModeFrameWnd* frame)
         || m_pDataManager->IsConnected()) // meanwhile
         return;
     m_catalogNotice->deleteLater();
+    m_catalogNotice.clear();
     m_globalOptions->SetDBFile(old, orv::CGlobalOptions::Store::Later); // stays in the history
     ThenOpenCatalog([this] {
         if (m_pDataManager->ConnectCatalog()) // the old one, after all
