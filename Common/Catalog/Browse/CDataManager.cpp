@@ -66,7 +66,8 @@ struct CDataManager::Helpers {
 namespace {
 
 constexpr auto OpeningTimeout = 60s; // a repair may take long
-constexpr auto RetryTime = 30s;
+constexpr auto RetryTime = 30s;      // for its disk
+constexpr auto BusyRetryTime = 1s;   // for others to give it back
 
 class CHostNotifications : public CNotificationHandlers {
 public:
@@ -119,7 +120,12 @@ CDatabaseAccess* CDataManager::GetDatabase()
         return nullptr;
 
     const std::lock_guard lock(m_opening);
-    if (m_pConnected || std::chrono::steady_clock::now() < m_nextAttempt) {
+    const auto isTooEarly = [this] { return std::chrono::steady_clock::now() < m_nextAttempt; };
+    // A glance at a busy catalog takes no time; opening it would wait for the others, and all work with it.
+    if (!m_pConnected && m_pDatabase && !isTooEarly()
+        && IsBusy(m_pDatabase->Ask(CDatabaseRequestManager::ProbeConnection)))
+        m_nextAttempt = std::chrono::steady_clock::now() + BusyRetryTime;
+    if (m_pConnected || isTooEarly()) {
         if (!m_pConnected && m_pDatabase)
             CCatalogAnswers::NoteMissing();
         return m_pConnected;
@@ -138,12 +144,14 @@ CDatabaseAccess* CDataManager::GetDatabase()
     }
     if (opened != CatalogResult::Done) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(opened));
-        if (IsBusy(opened) || opened == CatalogResult::CatalogNotFound) // others use it alone, or its disk is away
-            m_nextAttempt = std::chrono::steady_clock::now() + RetryTime;
-        if (IsBusy(opened))
+        if (IsBusy(opened)) { // others use it alone
+            m_nextAttempt = std::chrono::steady_clock::now() + BusyRetryTime;
             CCatalogAnswers::NoteMissing();
-        else
-            m_pDatabase.reset(); // people know, and work with what the files say
+            return nullptr;
+        }
+        if (opened == CatalogResult::CatalogNotFound) // its disk is away
+            m_nextAttempt = std::chrono::steady_clock::now() + RetryTime;
+        m_pDatabase.reset(); // people know, and work with what the files say
         return nullptr;
     }
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
@@ -167,6 +175,7 @@ bool CDataManager::CreateDefaultCatalog()
         m_connectError.clear();
     }
     m_nextAttempt = {};
+    m_pDatabase.reset(); // the old one may be busy
     if (!GetDatabase())
         return false;
     if (const auto& tell = BrowseHost().SetCatalogPath)
