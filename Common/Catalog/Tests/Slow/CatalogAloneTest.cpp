@@ -231,6 +231,8 @@ TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
     EXPECT_TRUE(data->GetKeywordHelper()->RemoveKeyword(sea, picture));
     EXPECT_TRUE(data->GetKeywordHelper()->GetEntryKeywords(picture).empty());
     EXPECT_TRUE(later.AreComplete());
+    const auto tryAgain = [&] { return std::async(std::launch::async, [&] { return late.ConnectCatalog(); }).get(); };
+    EXPECT_TRUE(QTest::qWaitFor(tryAgain, 5000)) << "not only after half a minute";
 }
 
 TEST_F(CatalogAlone, AFolderThatIsLeftOutIsSoAgainAsSoonAsTheCatalogAnswers)
