@@ -106,8 +106,12 @@ public:
             | AssetField::SIZE | AssetField::FTMODIFIED;
         for (const auto& [record, path, mountPoint] : missing) {
             CDBAssetRec asset;
-            if (record.isFolder
-                || !dataManager.GetDatabase()->Do(Request::GetAssetInfo, record.assetID, fields, CDBIDVector(), asset)
+            const CatalogResult read = record.isFolder ? CatalogResult::NotFound
+                                                       : dataManager.GetDatabase()->Insist(Request::GetAssetInfo,
+                                                           record.assetID, fields, CDBIDVector(), asset);
+            if (m_isRefused = IsBusy(read); m_isRefused)
+                return;
+            if (read != CatalogResult::Done
                 || (lookFor == LookFor::Copies && !HoldsWork(asset) && asset.FACEEBDPD != TriState::Yes
                     && asset.RATING <= 0 && !asset.InCollection))
                 continue;
@@ -125,6 +129,8 @@ public:
 
     std::optional<MovedFiles> Follow()
     {
+        if (m_isRefused)
+            return {};
         std::vector<QString> tops;
         for (const auto& [top, disk] : m_tops)
             if (std::ranges::none_of(m_tops, [&](const auto& other) {
@@ -263,6 +269,7 @@ private:
     std::map<QString, QString> m_tops; // where to begin, and the mount points of their disks
     std::map<std::tuple<QString, int64_t, uint64_t>, DirEntryRefCountPtr> m_shared;
     MovedFiles m_found;
+    bool m_isRefused = false; // the catalog doesn't say what is missing
 };
 
 } // namespace
