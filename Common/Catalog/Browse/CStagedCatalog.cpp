@@ -99,10 +99,11 @@ bool IsBarelyBegun(const QString& staged)
 {
     if (!orv::IsFolder(staged))
         return false;
-    for (orv::CFolderReader reader(staged); reader.Next();)
+    orv::CFolderReader reader(staged);
+    while (reader.Next())
         if (!orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(reader.Name())))
             return false;
-    return true;
+    return bool(reader.Outcome()); // else it may be a whole catalog
 }
 
 // What a killed program has begun: done with the lock.
