@@ -294,7 +294,7 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
         && (m_shown.ListsFolders() || !m_browser.GetDataManager()->IsConnected());
     m_isLost = isLost && m_shown.ListsFolders();
-    if (const auto select = std::exchange(selectAnother, {}); select && isLost && select())
+    if (const auto select = std::exchange(selectAnother, {}); select && isLost && select(fault))
         return;
     SayWhyEmpty();
     // What the person deletes is told at once, so others have deleted what is only missed now.

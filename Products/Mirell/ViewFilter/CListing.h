@@ -39,8 +39,9 @@ public:
     void StartScan();            // by itself after every browse
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
 
-    // While the first folder is opened: selects another one when it can't be read. False: there is none left.
-    std::function<bool()> selectAnother;
+    // While the first folder is opened: selects another one when it can't be read, and tells why. False: there is none
+    // left.
+    std::function<bool(const QString& fault)> selectAnother;
 
     // The listing in its groups. The file list shows the same table.
     [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }

@@ -6,13 +6,11 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
 
-using orv::Str;
 using enum ViewFilterMode;
 
 namespace {
@@ -80,7 +78,7 @@ void CViewFilter::OpenOnly(const DirEntryRefCountPtr& folder)
 
 void CViewFilter::OpenFirst(CHistoryItem state)
 {
-    m_listing.selectAnother = [this] { return OpenFallbackFolder(); };
+    m_listing.selectAnother = [this](const QString& fault) { return OpenFallbackFolder(fault); };
     Apply(std::move(state), Remember::No);
 }
 
@@ -98,7 +96,7 @@ CHistoryItem CViewFilter::GetLastFolders() const
 
 // The first folder can't be read: the start folder comes next, then the pictures, then home. False when that was this
 // one.
-bool CViewFilter::OpenFallbackFolder()
+bool CViewFilter::OpenFallbackFolder(const QString& fault)
 {
     const auto known = [this](orv::KnownFolder folder) {
         return m_browser.GetDataManager()->GetEntryForPath(orv::GetKnownFolder(folder));
@@ -114,7 +112,7 @@ bool CViewFilter::OpenFallbackFolder()
         state.folders = CDirRefTable({pictures});
     if (lost && lost != pictures // many accounts never had that one
         && m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showNoStartFolderWarning)
-        ShowListingNotice(m_browser, Str(18161, "The folder “%1” can't be opened.").arg(lost->GetDisplayPath()));
+        ShowListingNotice(m_browser, fault);
     OpenFirst(std::move(state));
     return true;
 }

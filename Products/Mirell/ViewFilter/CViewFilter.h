@@ -105,7 +105,7 @@ private:
     void TellNewName();
     [[nodiscard]] CHistoryItem GetTextSearchScope() const;
     void OpenFirst(CHistoryItem state);
-    bool OpenFallbackFolder();
+    bool OpenFallbackFolder(const QString& fault);
     void ForgetFolders(const CDirRefTable& deleted);
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
