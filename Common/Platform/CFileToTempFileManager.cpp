@@ -22,7 +22,7 @@ Result<QString> CFileToTempFileManager::MakeFolder(bool isSecret)
     std::optional<CTemporaryFolder>& folder = isSecret ? m_secretFolder : m_folder;
     if (folder)
         return folder->GetPath();
-    const QString parent = isSecret ? qEnvironmentVariable("XDG_RUNTIME_DIR") : GetKnownFolder(KnownFolder::Temporary);
+    const QString parent = isSecret ? GetFolderInMemory() : GetKnownFolder(KnownFolder::Temporary);
     if (parent.isEmpty())
         return Failure("there is no place in memory for a secret", ENOENT);
     folder.emplace(parent);
@@ -56,6 +56,21 @@ Result<QString> CFileToTempFileManager::GetFile(const QString& path)
         return tl::unexpected(copied.error());
     static_cast<void>(SetReadOnly(file, true));
     return m_files[version] = file;
+}
+
+bool CFileToTempFileManager::IsSecret(const QString& path)
+{
+    IContainedFiles* const container = FindContainer(path);
+    if (container && container->IsSecret(path))
+        return true;
+    const std::lock_guard lock(m_lock);
+    return m_secretFolder && path.startsWith(m_secretFolder->GetPath() + u'/');
+}
+
+Result<QString> CFileToTempFileManager::GetSecretFolder()
+{
+    const std::lock_guard lock(m_lock);
+    return MakeFolder(true);
 }
 
 void CFileToTempFileManager::Forget(const QString& folder)

@@ -22,6 +22,10 @@ public:
     [[nodiscard]] Result<QString> GetFile(const QString& path); // the path itself for a file of the system
     void Forget(const QString& folder);                         // all that came from there
 
+    // Who makes something of a secret, or of the file that it got here, does that in memory, too.
+    [[nodiscard]] bool IsSecret(const QString& path);
+    [[nodiscard]] Result<QString> GetSecretFolder();
+
 private:
     using Version = std::tuple<QString, uint64_t, FileTime>; // the path, its size, and when it was changed
 

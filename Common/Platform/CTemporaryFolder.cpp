@@ -26,8 +26,17 @@ void DeleteLeftovers(const QString& parent)
 
 } // namespace
 
+QString GetFolderInMemory()
+{
+    return qEnvironmentVariable("XDG_RUNTIME_DIR");
+}
+
 CTemporaryFolder::CTemporaryFolder(const QString& parent)
 {
+    if (parent.isEmpty()) {
+        m_error = ENOENT;
+        return;
+    }
     DeleteLeftovers(parent);
     // An earlier process may have had our number, and others may write into the folder for temporary files, too.
     std::string wanted = ToFileBytes(parent + u'/' + Prefix + QString::number(getpid()) + u"-XXXXXX"_s);

@@ -6,6 +6,9 @@
 
 namespace orv {
 
+// For what is made of secrets: only the user can read it, and no disk has it. Empty: there is no such place.
+[[nodiscard]] QString GetFolderInMemory();
+
 class CTemporaryFolder {
 public:
     explicit CTemporaryFolder(const QString& parent = GetKnownFolder(KnownFolder::Temporary));

@@ -120,7 +120,7 @@ public:
 class CLeftovers {
 public:
     explicit CLeftovers(IApplication&)
-        : m_thread([] { const orv::CTemporaryFolder cleaned; })
+        : m_thread([] { const orv::CTemporaryFolder cleaned, cleanedOfSecrets(orv::GetFolderInMemory()); })
     {
     }
 

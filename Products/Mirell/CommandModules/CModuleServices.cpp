@@ -284,12 +284,15 @@ int CModuleServices::SelectItems(orv_selection& selection) const
 
 int CModuleServices::ConvertFile(const char* path, QSize box, std::string& copy)
 {
-    if (!m_copies)
-        m_copies = std::make_unique<orv::CTemporaryFolder>();
     const QString source = FromFileBytes(path);
+    const bool isSecret = orv::CFileToTempFileManager::Get().IsSecret(source);
+    std::unique_ptr<orv::CTemporaryFolder>& copies = isSecret ? m_secretCopies : m_copies;
+    if (!copies)
+        copies = isSecret ? std::make_unique<orv::CTemporaryFolder>(orv::GetFolderInMemory())
+                          : std::make_unique<orv::CTemporaryFolder>();
     // Two pictures of one name don't meet.
-    const QString folder = m_copies->GetPath() + u'/' + QString::number(++m_copyCount);
-    if (m_copies->GetPath().isEmpty() || !QDir().mkpath(folder))
+    const QString folder = copies->GetPath() + u'/' + QString::number(++m_copyCount);
+    if (copies->GetPath().isEmpty() || !QDir().mkpath(folder))
         return ORV_E_IO;
     Image image(source);
     const auto pixels

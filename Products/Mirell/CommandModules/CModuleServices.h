@@ -45,7 +45,7 @@ private:
     CDataManager& m_data;
     const orv::UiPort m_port;
     const std::shared_ptr<std::stop_source> m_stop;
-    std::unique_ptr<orv::CTemporaryFolder> m_copies;
+    std::unique_ptr<orv::CTemporaryFolder> m_copies, m_secretCopies;
     int m_copyCount = 0;
     orv_services m_table{};
 };

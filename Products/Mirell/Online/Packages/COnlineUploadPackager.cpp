@@ -9,8 +9,8 @@
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/ContainedFiles.h"
-#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
@@ -100,12 +100,13 @@ bool HasOtherColours(orv::Image& image)
 constexpr int Unreadable = EBADMSG;
 
 // For the person. Who has cancelled it needs no reason.
-tl::unexpected<orv::Error> Explain(const IDirEntry& item, int code)
+tl::unexpected<orv::Error> Explain(const IDirEntry& item, int code, bool isSecret)
 {
     const QString why = code == ECANCELED ? u"%1"_s
         : code == EBUSY                   ? orv::Str(295407, "“%1” waits until the catalog can be read.")
-        : code == Unreadable
-        ? orv::Str(295401, "“%1” can't be read, so it wasn't uploaded.")
+        : code == Unreadable              ? orv::Str(295401, "“%1” can't be read, so it wasn't uploaded.")
+        : isSecret
+        ? orv::Str(295408, "“%1” wasn't uploaded: private files are only unpacked in memory, and there is no room.")
         : orv::Str(295402, "“%1” wasn't uploaded: there is no room for its package in the online work folder.");
     return Failure(why.arg(item.GetDisplayName()).toStdString(), code);
 }
@@ -199,20 +200,23 @@ orv::FileTime GetLastChange(const QString& picture)
 }
 
 Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
-    const DirEntryRefCountPtr& item, UploadType type, const QString& folder, const orv::Progress& progress) const
+    const DirEntryRefCountPtr& item, UploadType type, const QString& workFolder, const orv::Progress& progress) const
 {
-    const auto fail = [&item](int code) { return Explain(*item, code); };
+    const QString path = item->GetPath();
+    const bool isSecret = orv::CFileToTempFileManager::Get().IsSecret(path);
+    const auto fail = [&](int code) { return Explain(*item, code, isSecret); };
     const CCatalogAnswers answers;
     static_cast<void>(item->GetRating(LoadMode::CatalogAgain));
     if (!answers.AreComplete()) // now: each further question would take some seconds
         return fail(EBUSY);
+    const QString folder
+        = isSecret ? orv::CFileToTempFileManager::Get().GetSecretFolder().value_or(QString()) : workFolder;
     if (const auto made = orv::CreateFolders(folder); !made)
         return fail(made.error().code);
     const orv::CTemporaryFolder work(folder);
     if (work.GetPath().isEmpty())
         return fail(work.GetError());
 
-    const QString path = item->GetPath();
     const bool isJpeg = orv::GetExtension(path).toLower() == u"jpg";
     const std::shared_ptr<orv::Image> image = item->GetImage();
     const QSize size = item->GetImageDimensions();

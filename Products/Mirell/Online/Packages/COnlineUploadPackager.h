@@ -29,10 +29,10 @@ public:
     {
     }
 
-    // A new file in `folder`, whole or not at all. ECANCELED when `progress` has answered false, EBUSY when
-    // the catalog can't be read: it would go without its keywords.
+    // A new file in the work folder, whole or not at all; of a private picture it is in memory. ECANCELED when
+    // `progress` has answered false, EBUSY when the catalog can't be read: it would go without its keywords.
     [[nodiscard]] orv::Result<OnlinePackage> BuildPackage(const DirEntryRefCountPtr& item, UploadType type,
-        const QString& folder, const orv::Progress& progress = {}) const;
+        const QString& workFolder, const orv::Progress& progress = {}) const;
 
     // The picture gets the path that people were asked about, whatever the package calls it. What lies there goes to
     // the trash, with all that belongs to it, once the new one is safe on the disk.

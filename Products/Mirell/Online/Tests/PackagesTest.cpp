@@ -172,6 +172,19 @@ TEST_F(OnlinePackages, HoldWhatLiesInAnArchive)
         ASSERT_TRUE(zip.Open(package->path));
         EXPECT_EQ(*zip.Read(*zip.Find(u"orig.bin"), 1 << 24), bytes);
     }
+
+    // No disk gets it in the clear when that is the private folder.
+    const QString memory = home.filePath(u"memory"_s), disk = home.filePath(u"disk"_s);
+    ASSERT_TRUE(orv::CreateFolders(memory));
+    const QByteArray before = qgetenv("XDG_RUNTIME_DIR");
+    qputenv("XDG_RUNTIME_DIR", memory.toUtf8());
+    orv::CArchives::Get().SetSecretFolder(home.filePath(u"pictures"_s));
+    const auto package = COnlineUploadPackager(FiveIsBest).BuildPackage(Entry("x.zip/a.jpg"), UploadType::Medium, disk);
+    ASSERT_TRUE(package) << package.error().message;
+    EXPECT_TRUE(package->path.startsWith(memory));
+    EXPECT_FALSE(orv::FileExists(disk));
+    orv::CArchives::Get().SetSecretFolder({});
+    before.isNull() ? qunsetenv("XDG_RUNTIME_DIR") : qputenv("XDG_RUNTIME_DIR", before);
 }
 
 TEST_F(OnlinePackages, SmallerPicturesKeepTheirColours)
