@@ -246,11 +246,11 @@ void CMirellApp::EndWithoutWindows()
 {
     if (!m_modes.GetGroups().empty())
         return;
-    if (m_isToldToEnd || (m_handedOver.empty() && !GetOpenQuestion()))
+    if (m_isToldToEnd || (m_handedOver.empty() && !GetOpenQuestion() && thread()->loopLevel() == 1))
         return quit();
     // Somebody opened something while the last window asked whether to save: RunHandedOver is about to show it. What is
-    // only printed has no window, but its dialog.
-    QTimer::singleShot(100ms, this, &CMirellApp::EndWithoutWindows);
+    // only printed has no window, but its dialog, or a loop that waits for the printer. It is posted, and so goes first.
+    QTimer::singleShot(100ms, this, [this] { m_port.Post([this] { EndWithoutWindows(); }); });
 }
 
 CModeFrameWnd* CMirellApp::GetFrontFrame() const

@@ -221,7 +221,8 @@ SwitchHandler PrintFromCommandLine(bool showsDialog)
                 PrintEntries(files, {});
             else
                 PrintJobInfo{.showsDialog = false}.PrintFiles(files);
-            if (Application()->GetModeRegistry().GetGroups().empty())
+            const bool isLast = qApp->thread()->loopLevel() == 1; // else another one waits for the printer beneath it
+            if (isLast && Application()->GetModeRegistry().GetGroups().empty())
                 Application()->CloseAll();
         });
         return nullptr;
