@@ -253,8 +253,10 @@ void CMirellApp::StartNextService()
 void CMirellApp::EndWithoutQuestions()
 {
     m_isToldToEnd = m_modes.GetGroups().empty();
-    if (m_isToldToEnd)
+    if (m_isToldToEnd) {
+        m_handedOver.push_back({{.action = StartRequest::Action::Kill}, {}}); // what waits would begin a new session
         return exit();
+    }
     if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
     const auto group = m_modes.GetGroups().front();
@@ -294,8 +296,7 @@ void CMirellApp::ExitInstance()
     // Only now may another start take this copy's place: it would read old settings, and take this end for a crash.
     m_mark.reset();
     m_instance.Stop();
-    if (m_restarts)
-        StartAgain();
+    StartWhatIsWanted();
 }
 
 void CMirellApp::NoteCrashOfLastRun()

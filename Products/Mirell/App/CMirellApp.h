@@ -87,7 +87,7 @@ private:
     void RunHandedOver();
     void EndWithoutWindows();
 
-    void StartAgain();
+    void StartWhatIsWanted();
     void NoteCrashOfLastRun();
     void TellOfCutOffWork();
     void Say(const QString& sentence); // quietly, in the status bar of the window in front

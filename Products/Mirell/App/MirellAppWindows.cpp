@@ -33,6 +33,11 @@ QWidget* GetOpenQuestion()
     return modal && modal->windowModality() == Qt::ApplicationModal ? modal : nullptr;
 }
 
+bool IsKill(const StartRequest& request)
+{
+    return request.action == Action::Kill;
+}
+
 // By the folder in which it lies: the drive to which it may lead isn't asked.
 bool IsLink(const IDirEntry& folder, const QString& name)
 {
@@ -77,25 +82,26 @@ std::shared_ptr<CAssociatedModes> CMirellApp::CreateViewGroup()
 void CMirellApp::TakeHandedOver()
 {
     const bool isWaiting = !m_handedOver.empty();
+    bool isToldToEnd = false;
     for (const HandedOver& line : m_instance.TakeAll()) {
-        const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder, IsSwitch);
-        if (request.action == Action::Kill) {
-            if (!isWaiting) // nobody would run them, nor any that came after them if a window stayed
-                m_handedOver.clear();
-            return DismissDialogsThen([this] { CloseAll(); });
-        }
-        m_handedOver.emplace_back(request, line);
-        if (QWidget* question = GetOpenQuestion())
+        m_handedOver.emplace_back(ParseCommandLine(line.arguments, line.currentFolder, IsSwitch), line);
+        if (IsKill(m_handedOver.back().first))
+            isToldToEnd = true;
+        else if (QWidget* question = GetOpenQuestion())
             BringToFront(*question);
     }
-    if (!isWaiting)
-        RunHandedOver();
+    if (isToldToEnd)
+        DismissDialogsThen([this] { CloseAll(); });
+    if (!isWaiting) // what came along with "--kill" waits: it is run here only if a window stays
+        isToldToEnd ? QTimer::singleShot(100ms, this, &CMirellApp::RunHandedOver) : RunHandedOver();
 }
 
 void CMirellApp::RunHandedOver()
 {
     for (; !m_handedOver.empty(); m_handedOver.pop_front()) {
-        if (GetOpenQuestion()) // it is about what is shown now, and a new window wouldn't take a key
+        // A question is about what is shown now, and a new window wouldn't take a key. When it is dismissed, the windows
+        // are about to go.
+        if (GetOpenQuestion() || AreDialogsDismissed())
             return QTimer::singleShot(100ms, this, &CMirellApp::RunHandedOver);
         const auto& [request, line] = m_handedOver.front();
         if (!line.activationToken.isEmpty())
@@ -216,10 +222,13 @@ void CMirellApp::Restart()
         quit(); // also one that would stay in the tray
 }
 
-// With what later starts have asked for while a dialog was open.
-void CMirellApp::StartAgain()
+// When it restarts, and for what later starts have asked for while a dialog was open, or since "--kill".
+void CMirellApp::StartWhatIsWanted()
 {
-    if (m_handedOver.empty())
+    const auto lastKill = std::ranges::find_if(
+        m_handedOver.rbegin(), m_handedOver.rend(), [](const auto& each) { return IsKill(each.first); });
+    m_handedOver.erase(m_handedOver.begin(), lastKill.base()); // what came earlier went with the windows
+    if (m_restarts && m_handedOver.empty())
         m_handedOver.emplace_back();
     for (const auto& [request, line] : m_handedOver) {
         QStringList arguments;
