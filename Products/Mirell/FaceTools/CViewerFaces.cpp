@@ -68,19 +68,26 @@ CFaceDetectionController& CViewerFaces::GetController()
         m_controller = std::make_unique<CFaceDetectionController>(Service<CPeopleService>()->People());
         connect(m_controller.get(), &CFaceDetectionController::Refused, this, &CViewerFaces::TellRefusal);
         connect(m_controller.get(), &CFaceDetectionController::Storing, this, &CViewerFaces::ShowStoring);
+        // A busy catalog takes changes late, and the program's end would lose them.
+        m_storing = new CMirellStatusBarAnimation(Frame().StatusBar(), {});
+        m_storing->AskBeforeClosing(Str(225045, "Saving the faces"));
+        m_storing->HoldEnd();
+        qApp->installEventFilter(this); // after the one that asks, so that this one is called first
         QMetaObject::invokeMethod(this, &CViewerFaces::FollowPicture, Qt::QueuedConnection);
     }
     return *m_controller;
 }
 
-// A busy catalog takes them late, and the program's end would lose them.
+// A name that is half typed when the window is closed counts as when the person goes to another picture.
+bool CViewerFaces::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::Close && object == &Frame())
+        Q_EMIT m_controller->Leaving();
+    return false;
+}
+
 void CViewerFaces::ShowStoring(int changes)
 {
-    if (!m_storing) {
-        m_storing = new CMirellStatusBarAnimation(Frame().StatusBar(), {});
-        m_storing->AskBeforeClosing(Str(225045, "Saving the faces"));
-        m_storing->HoldEnd();
-    }
     changes > 0 ? m_storing->SetProgress(Str(225045, "Saving the faces")) : m_storing->Stop();
 }
 

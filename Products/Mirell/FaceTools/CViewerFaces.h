@@ -19,6 +19,9 @@ public:
 
     void OnActive(bool isActive) override;
 
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
     CFaceDetectionController& GetController();
     [[nodiscard]] bool ShowsFaces() const;
@@ -30,7 +33,7 @@ private:
     void ShowStoring(int changes);
 
     CMirellFaceDetectionBar* m_pane;
-    QPointer<CMirellStatusBarAnimation> m_storing;          // the status bar's, from the first change on
+    QPointer<CMirellStatusBarAnimation> m_storing;          // the status bar's, from the first look on
     std::unique_ptr<CFaceDetectionController> m_controller; // from the first look on
     QPointer<CImageViewWnd> m_view;
     QPointer<CFaceDetectionOverlayTool> m_overlay;
