@@ -2,8 +2,6 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
-#include "Common/ThemeLib/LongWork.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -14,10 +12,8 @@
 #include "Products/Mirell/PeopleService/CPeopleService.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
-#include "Products/Mirell/Shell/IApplication.h"
-#include "Products/Mirell/Shell/ModeRegistry.h"
 #include "Products/Mirell/Shell/Services.h"
-#include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Shell/TellRefusal.h"
 
 using namespace orv;
 
@@ -98,13 +94,11 @@ void CViewerFaces::TellRefusal()
         return;
     m_isTelling = true;
     const QPointer self(this);
-    MirellMessageBox(&Frame(),
+    ::TellRefusal(Frame(),
         Str(225017,
             "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces are "
-            "shown as they are stored."));
-    // The program was ended, and nobody has read it.
-    if (!self || AreDialogsDismissed() || Application()->GetModeRegistry().GetGroups().empty())
-        NoteCutOffWork({Str(225045, "Saving the faces")});
+            "shown as they are stored."),
+        Str(225045, "Saving the faces"));
     if (self)
         m_isTelling = false;
 }

@@ -24,6 +24,7 @@
 #include "Products/Mirell/FileOperations/ShellOpenFile.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
+#include "Products/Mirell/Shell/TellRefusal.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDeadlineTimer>
@@ -353,9 +354,10 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
             if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged)
                 tellAllWindows(entries);
             if (failed > 0)
-                MirellMessageBox(GetListCtrl(),
+                TellRefusal(*GetListCtrl(),
                     failed == 1 ? Str(122020, "The file couldn't be changed.")
-                                : Str(122021, "%1 files couldn't be changed.").arg(failed));
+                                : Str(122021, "%1 files couldn't be changed.").arg(failed),
+                    Str(122134, "Changing files"));
         });
     });
 }
