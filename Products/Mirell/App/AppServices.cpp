@@ -128,12 +128,12 @@ private:
     std::jthread m_thread;
 };
 
+// There from the first window on, which may save settings or begin an import at once.
 class CBackgroundTasks {
 public:
     explicit CBackgroundTasks(IApplication& application)
         : m_engine(application.GetDataManager())
     {
-        m_engine.RestoreTasks();
     }
     void SetPaused(bool paused)
     {
@@ -148,11 +148,16 @@ private:
     std::optional<CBackgroundEngine::CHold> m_hold;
 };
 
+struct CTasksOfLastRun {
+    explicit CTasksOfLastRun(IApplication&) { CBackgroundEngine::Instance()->RestoreTasks(); }
+};
+
 } // namespace
 
 void JoinAppServices()
 {
-    AddService<CBackgroundTasks>();
+    AddService<CBackgroundTasks>(ServiceStart::BeforeWindows);
+    AddService<CTasksOfLastRun>();
     AddService<CPresetLoading>();
     AddService<CVolumeNews>();
     AddService<CDeviceNews>();

@@ -251,8 +251,11 @@ CBackgroundEngine::~CBackgroundEngine()
     }
     m_state->threads.QuitAll(true);
     std::unique_lock lock(m_state->lock);
-    if (m_state->isRestored && m_state->isUnsaved)
+    if (m_state->isUnsaved) {
+        if (!m_state->isRestored) // those of the last run go on waiting beside the new ones
+            m_state->awayPictures = m_state->file.Read();
         m_state->Save(lock);
+    }
     for (auto job = m_state->jobs.begin(); job != m_state->jobs.end();) // entries must go before the catalog does
         job = job->second.status == Status::Running ? std::next(job) : m_state->Remove(job);
 }

@@ -9,9 +9,7 @@
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 #include <QMenu>
-#include <QTimer>
 
-using namespace std::chrono_literals;
 using orv::Str;
 
 namespace {
@@ -27,7 +25,6 @@ public:
         m_sign->SetTextProvider(Describe);
         m_sign->setToolTip(Str(264080, "Background tasks"));
     }
-    // The engine starts after the first paint.
     void Follow()
     {
         auto* const engine = CBackgroundEngine::Instance();
@@ -103,16 +100,7 @@ public:
     {
         On(Cmd::ShowBackgroundTasks, [this] { m_indicator.Open(); });
     }
-    void OnStarted() override { startTimer(1000); }
-
-protected:
-    void timerEvent(QTimerEvent* event) override
-    {
-        if (CBackgroundEngine::Instance()) {
-            killTimer(event->timerId());
-            m_indicator.Follow();
-        }
-    }
+    void OnStarted() override { m_indicator.Follow(); }
 
 private:
     CTaskIndicator m_indicator;
@@ -146,21 +134,13 @@ public:
 
     void OnActive(bool isActive) override
     {
-        m_isActive = isActive;
-        Apply();
+        auto* const engine = CBackgroundEngine::Instance();
+        if (engine && std::exchange(m_hasPaused, isActive) != isActive)
+            isActive ? engine->Pause() : engine->Resume();
     }
 
 private:
-    void Apply()
-    {
-        auto* const engine = CBackgroundEngine::Instance();
-        if (!engine && m_isActive) // one can be here before the program has started all of its services
-            QTimer::singleShot(100ms, this, &CPauseWhileEditing::Apply);
-        if (engine && std::exchange(m_hasPaused, m_isActive) != m_isActive)
-            m_isActive ? engine->Pause() : engine->Resume();
-    }
-
-    bool m_isActive = false, m_hasPaused = false;
+    bool m_hasPaused = false;
 };
 
 } // namespace

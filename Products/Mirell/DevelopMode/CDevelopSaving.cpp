@@ -30,10 +30,8 @@
 #include <QGuiApplication>
 #include <QPointer>
 #include <QSessionManager>
-#include <QTimer>
 
 using namespace orv;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -200,9 +198,9 @@ bool CDevelopSaving::Save()
     if (!stored || outcome == ORV_ProgressMarqueeResult::Failed)
         return false;
 
-    if (hasSettings && !file->CanSave() && !development.settings.isEmpty()
-        && development.variant == Development::Variant::Later)
-        DevelopLater(file);
+    if (auto* const tasks = CBackgroundEngine::Instance(); tasks && hasSettings && !file->CanSave()
+        && !development.settings.isEmpty() && development.variant == Development::Variant::Later)
+        tasks->AddRIPGenerationTask(file);
     m_mode.GetSource() = source;
     if (hasSettings && !development.settings.isEmpty())
         RememberLastUsedSettings(m_session.GetParams());
@@ -214,15 +212,6 @@ bool CDevelopSaving::Save()
     if (isAnother)
         m_mode.Load(Listing().GetCurrent());
     return true;
-}
-
-// The background engine comes some time after the first window: who is fast, or has a busy machine, saves before it.
-void CDevelopSaving::DevelopLater(const DirEntryRefCountPtr& file)
-{
-    if (auto* const tasks = CBackgroundEngine::Instance())
-        tasks->AddRIPGenerationTask(file);
-    else
-        QTimer::singleShot(200ms, this, [this, file] { DevelopLater(file); });
 }
 
 // The developed picture as a file of its own; the settings stay unsaved.

@@ -21,7 +21,6 @@ public:
     [[nodiscard]] bool ConfirmLeave(LeaveReason reason);
 
 private:
-    void DevelopLater(const DirEntryRefCountPtr& file);
     void SaveAs();
     [[nodiscard]] Development GetDevelopment() const;
     [[nodiscard]] bool ConfirmLosingEdits(bool& isAnother);

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Platform/CFileReplacement.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 
 #include <QSemaphore>
@@ -100,4 +101,18 @@ TEST_F(BackgroundEngineTest, WhatIsPrivateIsNeverNoted)
     data.GetEntryFactory().SetPrivatePath(secrets);
     EXPECT_FALSE(engine.AddRIPGenerationTask(data.GetEntryForPath(secrets + u"/0.zip/Trip/secret.cr2"_s)));
     EXPECT_TRUE(engine.AddRIPGenerationTask(Picture(u"a.cr2"_s)));
+}
+
+TEST_F(BackgroundEngineTest, WhatComesBeforeTheLastRunsPicturesWaitsBesideThem)
+{
+    for (const QString& name : {u"a.cr2"_s, u"b.cr2"_s}) { // two short runs
+        ASSERT_TRUE(orv::ReplaceFile(folder.filePath(name), "x"));
+        CBackgroundEngine engine(data);
+        engine.Pause();
+        engine.AddRIPGenerationTask(Picture(name));
+    }
+    CBackgroundEngine engine(data);
+    engine.Pause();
+    engine.RestoreTasks();
+    WaitFor([&] { return engine.GetTaskIds().size() == 2; });
 }
