@@ -163,6 +163,8 @@ std::vector<QString> FindFirstPictures(const QString& folder, size_t count, cons
 QImage MakeFolderThumbnail(const IDirEntry& folder, QSize box, const std::stop_token& quit)
 {
     constexpr int gap = 2;
+    if (orv::StaysSilent(folder.GetPath(), quit)) // the scan waits for all thumbnails in view
+        return {};
     const std::vector<QString> paths = FindFirstPictures(folder.GetPath(), 4, quit);
     if (paths.empty())
         return {};
