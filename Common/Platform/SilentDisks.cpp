@@ -119,6 +119,11 @@ bool IsSilent(const QString& path)
     return IsSilentFor(Moment, path);
 }
 
+bool IsSilentMount(const QString& folder)
+{
+    return FindMountPointByName(folder) == folder && IsSilent(folder);
+}
+
 bool StaysSilent(const QString& path, const std::stop_token& stop)
 {
     return IsSilentFor(Patience, path, stop);

@@ -22,6 +22,7 @@ struct Volume;
 // The other way round, for whoever asks about a place again and again: that costs nothing while an answer is fresh, or
 // still to come.
 [[nodiscard]] bool IsSilent(const QString& path);
+[[nodiscard]] bool IsSilentMount(const QString& folder); // asks only where a disk is mounted: for all in a list
 [[nodiscard]] bool IsAnyDiskSilent(); // of those that are mounted
 
 // For a worker that can do without the disk, but gives it seconds to wake up. True, too, when `stop` was sooner.

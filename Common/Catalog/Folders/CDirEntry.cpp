@@ -6,6 +6,7 @@
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
@@ -77,7 +78,11 @@ bool CDirEntry::RefreshFileInfo() const
 {
     if (m_kind == EntryKind::OfflineContainer)
         return true; // no folder of the system
-    const auto info = orv::GetFileInfo(GetPath());
+    const QString path = GetPath();
+    if ((m_known == Known::Kind || m_known == Known::Info) && m_fileKind == orv::FileKind::Folder
+        && orv::IsSilentMount(path))
+        return true; // whoever sorts the files beside a dead share by their size would wait for it
+    const auto info = orv::GetFileInfo(path);
     if (info) {
         const_cast<CDirEntry*>(this)->SetFileInfo(*info);
         return true;

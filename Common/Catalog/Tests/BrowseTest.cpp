@@ -266,6 +266,22 @@ TEST_F(BrowseTest, DoesntWaitForDrivesToWhichLinksLead)
     EXPECT_EQ(Names(window.changes[0].added).size(), 2) << "they are there, though they lead nowhere now";
 }
 
+TEST_F(BrowseTest, ListsWhatLiesBesideASilentShare)
+{
+    SilentDisk share;
+    if (!share.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    Write("a.jpg");
+    const std::string place = Bytes("Share");
+    std::filesystem::create_directory(place);
+    ASSERT_EQ(mount(share.Bytes().constData(), place.c_str(), nullptr, MS_BIND, nullptr), 0);
+    CBrowseParam bySize = ShowFolder();
+    bySize.viewData.sort = {.field = MDSF_FILE_SIZE};
+    EXPECT_THAT(Names(Browse(bySize)->GetEntries()), ElementsAre(u"Share"_s, u"a.jpg"_s));
+    share.Release();
+    umount2(place.c_str(), MNT_DETACH);
+}
+
 TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
 {
     Write("old.jpg");
