@@ -330,11 +330,11 @@ void CRegistryStore::KeepLocks()
 
 void CRegistryStore::Close()
 {
-    m_locked.clear();
     for (const auto& [sql, statement] : m_statements)
         sqlite3_finalize(statement);
     m_statements.clear();
     sqlite3_close(m_database);
+    m_locked.clear(); // last: it ends SQLite's locks, too
     m_database = nullptr;
     m_canWrite = m_writing = false;
 }
