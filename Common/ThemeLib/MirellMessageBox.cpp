@@ -173,8 +173,13 @@ private:
         SetButtons({nullptr, row});
         focused->setFocus();
         if (m_check && extras.checkDisablesCancel && all.size() > 1) {
-            connect(m_check, &QCheckBox::toggled, m_buttons.front(), &QWidget::setDisabled);
-            m_buttons.front()->setDisabled(m_check->isChecked());
+            const auto follow = [this, isStandard = standard == m_cancel](bool isChecked) {
+                m_buttons.front()->setDisabled(isChecked);
+                if (isStandard) // Enter means what is left
+                    (isChecked ? m_buttons.back() : m_buttons.front())->setDefault(true);
+            };
+            connect(m_check, &QCheckBox::toggled, this, follow);
+            follow(m_check->isChecked());
         }
     }
 

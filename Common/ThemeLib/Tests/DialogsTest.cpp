@@ -10,6 +10,7 @@
 #include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/LongWork.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CWorkPage.h"
@@ -27,6 +28,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 
 #include <gmock/gmock.h>
@@ -167,6 +169,28 @@ TEST(Dialog, EnterPressesTheButtonThatHasTheKeyboardAndTabBringsItIntoView)
     EXPECT_FALSE(browse->visibleRegion().isEmpty());
     QTest::keyClick(browse, Qt::Key_Return);
     EXPECT_TRUE(isPressed && dialog.isVisible());
+}
+
+TEST(Dialog, EnterMeansTheActionWhenNeverAskingAgainLeavesNoCancel)
+{
+    QTimer::singleShot(0, [] {
+        QWidget* const question = QApplication::activeModalWidget();
+        auto* const never = question->findChild<QCheckBox*>();
+        never->setFocus();
+        for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return})
+            QTest::keyClick(never, key);
+        if (question->isVisible())
+            question->close();
+    });
+    MessageAnswer remembered = MessageAnswer::None;
+    const MessageAnswer answer = MirellMessageBox(nullptr, u"Remove it?"_s, MessageButtons::OkCancel,
+        MessageIcon::Question,
+        {.checkText = u"Don't ask again"_s,
+            .remembered = &remembered,
+            .checkDisablesCancel = true,
+            .defaultAnswer = MessageAnswer::Cancel});
+    EXPECT_EQ(answer, MessageAnswer::Ok);
+    EXPECT_EQ(remembered, MessageAnswer::Ok);
 }
 
 TEST(Dialog, IsHighEnoughForItsTextWhenTheDesktopAsksForALargerOne)
