@@ -23,9 +23,8 @@ namespace {
 
 constexpr int FirstPlace = 1; // behind the facts; the others are right of it
 
-// Whose question has just been answered with "Stop and close". A click amid the question changes the order of Qt's
-// filters, and the same event would come by here again.
-QPointer<const QObject> s_answered;
+// Stands in a closing window until the event is through: the person has agreed to stop its works.
+const QString s_markOfAgreement = u"Works may be stopped"_s;
 
 } // namespace
 
@@ -190,37 +189,54 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
     show();
 }
 
-// Who believes that a card has been copied may wipe it next.
+// Who believes that a card has been copied may wipe it next. The first filter asks for all works: clicks and dialogs
+// amid a question change the order of Qt's filters, and the event would pass some by and come to others twice.
 bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
 {
-    if (event->type() != QEvent::Close || !IsAtWork() || s_answered == this)
+    if (event->type() != QEvent::Close || !IsAtWork())
         return false;
-    auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
+    const QPointer closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
     const auto* const own = qobject_cast<CModeFrameWnd*>(QWidget::window());
-    if (!closing || !own || closing->GetGroup() != own->GetGroup())
+    if (!closing || !own || closing->GetGroup() != own->GetGroup()
+        || closing->findChild<QObject*>(s_markOfAgreement, Qt::FindDirectChildrenOnly))
         return false;
-    // The work may end meanwhile, and this object with it.
-    const QPointer self(this);
-    if (isHidden()) // a moment later it has ended, or is seen
-        CMirellGenericProgress(closing, m_unfinishedWork, 1000).WaitUntil([&] {
-            return !self || !self->m_appear.isActive();
-        });
-    if (!self || isHidden())
-        return false;
-    const auto stop = m_stop;
-    const bool stays = MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(m_unfinishedWork),
-                           MessageButtons::OkCancel, MessageIcon::Warning,
-                           {.action = orv::Str(120157, "Stop and close"), .defaultAnswer = MessageAnswer::Cancel})
-        != MessageAnswer::Ok;
-    if (!stays) {
-        s_answered = self;
-        QMetaObject::invokeMethod(
-            qApp, [] { s_answered.clear(); }, Qt::QueuedConnection);
+    QStringList agreed; // stars on three pictures are three works of one name
+    QList<const QObject*> asked;
+    const auto findNext = [&]() -> CMirellStatusBarAnimation* {
+        for (const QWidget* const each : QApplication::topLevelWidgets())
+            if (const auto* const frame = qobject_cast<const CModeFrameWnd*>(each);
+                frame && closing && frame->GetGroup() == closing->GetGroup())
+                for (auto* const work : frame->findChildren<CMirellStatusBarAnimation*>())
+                    if (work->IsAtWork() && !work->m_unfinishedWork.isEmpty() && !asked.contains(work)
+                        && (work->m_stop || !agreed.contains(work->m_unfinishedWork)))
+                        return work;
+        return nullptr;
+    };
+    while (const QPointer work = findNext()) { // it may end meanwhile, and its object with it
+        const QString name = work->m_unfinishedWork;
+        if (work->isHidden()) // a moment later it has ended, or is seen
+            CMirellGenericProgress(closing, name, 1000).WaitUntil([&] { return !work || !work->m_appear.isActive(); });
+        if (!work || work->isHidden())
+            continue;
+        const auto stop = work->m_stop;
+        if (MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(name),
+                MessageButtons::OkCancel, MessageIcon::Warning,
+                {.action = orv::Str(120157, "Stop and close"), .defaultAnswer = MessageAnswer::Cancel})
+            != MessageAnswer::Ok) {
+            event->ignore();
+            return true;
+        }
+        agreed << name;
+        asked << work;
+        if (stop && work) {
+            work->Stop(); // or the next window of the group would ask again
+            stop();
+        }
     }
-    if (!stays && stop && self) {
-        self->Stop(); // or the next window of the group would ask again
-        stop();
+    if (closing && !agreed.isEmpty()) {
+        auto* const mark = new QObject(closing);
+        mark->setObjectName(s_markOfAgreement);
+        mark->deleteLater();
     }
-    event->setAccepted(!stays);
-    return stays;
+    return false;
 }

@@ -371,14 +371,19 @@ TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
     EXPECT_TRUE(wasAsked);
 
     auto* other = new CMirellStatusBarAnimation(m_window->StatusBar(), {});
+    other->AskBeforeClosing(u"Reading"_s);
+    QObject later;
+    std::optional<std::array<QObject, 3>> earlier(std::in_place);
+    for (QObject& filter : *earlier)
+        qApp->installEventFilter(&filter);
     int questions = 0;
-    QObject filter;
     QTimer answers;
     answers.callOnTimeout([&] {
         if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
             ++questions;
-            other->SetProgress(u"Reading"_s);  // begins amid the question
-            qApp->installEventFilter(&filter); // as clicks do
+            other->SetProgress(u"Reading"_s); // begins amid the question
+            earlier.reset();                  // dialogs and clicks change the list of filters
+            qApp->installEventFilter(&later);
             for (auto* const button : question->findChildren<QPushButton*>())
                 if (button->text() == u"Stop and close")
                     button->click();
@@ -386,7 +391,7 @@ TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
     });
     answers.start(20);
     EXPECT_FALSE(m_window->close());
-    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(questions, 2);
     for (CMirellStatusBarAnimation* const each : {work, other})
         each->End();
     SampleFeature::s_mayClose = true;
