@@ -164,6 +164,13 @@ private:
                 || m_contents.contains({static_cast<int64_t>(info->size), Milliseconds(info->modified)}));
     }
 
+    // What the person keeps out of the catalog gets no records.
+    [[nodiscard]] bool IsExcluded(const QString& folder) const
+    {
+        const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(folder);
+        return entry && entry->IsExcluded();
+    }
+
     // Answers the folders in it.
     QStringList Read(const QString& folder, bool& hasMissing)
     {
@@ -186,7 +193,7 @@ private:
         // One that may be read but not entered tells only the names of what is in it.
         const orv::Result<>& outcome = reader.Outcome();
         if ((outcome ? !orv::GetFileInfo(folder + QStringLiteral("/.")) : outcome.error().code != ENOENT)
-            && !IsUsuallyHidden(orv::GetFileNamePart(folder)))
+            && !IsUsuallyHidden(orv::GetFileNamePart(folder)) && !IsExcluded(folder))
             m_found.unread << folder;
         return below;
     }

@@ -234,13 +234,15 @@ TEST_F(ExchangeRun, FoldersThatCantBeReadAreNamedWhileRatedFilesAreMissing)
     using std::filesystem::perms;
     const UsualRights rights;
     const auto follow = [&] { return FollowMovedFiles(*data, [](double) { return true; }).value_or(MovedFiles()); };
-    for (const char* folder : {"closed", "listed", "lost+found"})
+    for (const char* folder : {"closed", "listed", "lost+found", "excluded"})
         std::filesystem::create_directories(Pictures(folder));
+    ASSERT_TRUE(Entry("excluded")->SetExclusionState(true));
     std::filesystem::rename(Pictures("a.jpg"), Pictures("closed/a.jpg"));
     std::filesystem::remove(Pictures("b.jpg")); // nobody had said anything about it
     std::filesystem::permissions(Pictures("closed"), perms::none);
     std::filesystem::permissions(Pictures("listed"), perms::owner_read);
     std::filesystem::permissions(Pictures("lost+found"), perms::none);
+    std::filesystem::permissions(Pictures("excluded"), perms::none);
     QStringList unread = follow().unread;
     unread.sort();
     EXPECT_EQ(unread, (QStringList{orv::FromFileBytes(Pictures("closed")), orv::FromFileBytes(Pictures("listed"))}));
