@@ -328,7 +328,8 @@ void CDBFolderMaintenance::RemoveMissing()
     m_isCancellable = true; // all disks are searched for what others moved
     Run(Str(6286, "Removing missing folders…"),
         [this, port = m_port, &data = m_dataManager, &database = m_database, missing](const std::stop_token& stop) {
-            const auto moved = FollowMovedFiles(data, [&](double) { return !stop.stop_requested(); });
+            const auto goesOn = [&](double) { return !stop.stop_requested(); };
+            const auto moved = FollowMovedFiles(data, goesOn);
             if (!moved)
                 return false;
             bool isAgreed = moved->unread.isEmpty();
@@ -336,6 +337,8 @@ void CDBFolderMaintenance::RemoveMissing()
                 port.Ask([&] { isAgreed = AskAboutUnread(this, *moved); });
             if (!isAgreed)
                 return true;
+            if (!moved->unread.isEmpty() && !FollowMovedFiles(data, goesOn)) // they may be open by now
+                return false;
             port.Post([this] { m_hasChanged = true; });
             bool isDone = true;
             CDBFolderRec record;

@@ -113,10 +113,14 @@ void CCheckWizard::AddWorkPage()
         };
         m_isDone = !m_finds->isChecked() || m_missing;
         if (m_isDone && m_finds->isChecked() && m_removes) {
-            m_missing = FindStillMissing(m_database, *m_missing, [&](double part) {
+            const auto removing = [&](double part) {
                 m_wasCancelled = !host.OnProgress(Remove, part);
                 return !m_wasCancelled;
-            });
+            };
+            // The person was told which folders can't be read, and may have changed that meanwhile.
+            const auto moved = m_moved.unread.isEmpty() ? MovedFiles() : FollowMovedFiles(m_dataManager, removing);
+            m_moved.count += moved ? moved->count : 0;
+            m_missing = moved ? FindStillMissing(m_database, *m_missing, removing) : std::nullopt;
             m_isDone = m_missing.has_value();
             if (m_isDone && !m_missing->paths.isEmpty())
                 m_isDone = m_hasRemoved
