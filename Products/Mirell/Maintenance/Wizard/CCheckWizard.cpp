@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CAskingPage.h"
 #include "Common/ThemeLib/Wizard/CResultPage.h"
@@ -81,6 +82,7 @@ void CCheckWizard::AddMissingPage()
                                                              .arg(FormatNumberForLocale(shown.size())));
                     m_files->setPlainText(shown.join(u'\n'));
                     m_unread->setText(DescribeUnread(m_moved));
+                    BreakLongWords(*m_unread);
                     m_unread->setHidden(m_moved.unread.isEmpty());
                 },
             .onNext =
