@@ -74,7 +74,7 @@ void CFacePictures::ForgetWhatMayHaveChanged()
 {
     const std::lock_guard lock(m_lock);
     for (const Key& key : m_pictures.keys())
-        if (key.kind == Kind::Picture || m_pictures.object(key)->isNull())
+        if (key.kind != Kind::Face || m_pictures.object(key)->isNull())
             m_pictures.remove(key);
 }
 

@@ -29,7 +29,8 @@ public:
 
     [[nodiscard]] QImage Find(const Key& key) const; // null: there is none yet, or none at all
     void Load(const Key& key);                       // on a worker; nothing when it is there
-    void ForgetWhatMayHaveChanged();                 // whole pictures, and those that couldn't be had
+    // Whole pictures, those that couldn't be had, and those of persons: one may have become private.
+    void ForgetWhatMayHaveChanged();
     [[nodiscard]] CPeopleModeDocument& Document() const { return m_document; }
 
 Q_SIGNALS:

@@ -143,6 +143,30 @@ TEST_F(PeopleModeTest, WholePicturesAreAsTheyAreNowAfterAnotherMode)
     EXPECT_EQ(pictures.Find(key).size(), before.transposed());
 }
 
+TEST_F(PeopleModeTest, NobodyIsShownByAFaceThatBecamePrivate)
+{
+    orv::COptions options;
+    CPeopleModeDocument document(*data, options, people);
+    CFacePictures pictures(document, 1);
+    const int64_t person = people->Persons().FindOrAddPerson(u"Anna"_s).value;
+    const CFacePictures::Key key{CFacePictures::Kind::Person, person};
+    CDBPersonThumbnailRec portrait;
+    portrait.PERSON_ID = person;
+    QBuffer buffer(&portrait.THUMBNAIL);
+    QImage face(100, 100, QImage::Format_RGB32);
+    face.fill(Qt::red);
+    ASSERT_TRUE(face.save(&buffer, "JPG"));
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::SetPersonThumbnailInfo, portrait));
+    pictures.Load(key);
+    ASSERT_FALSE(pictures.Find(key).isNull());
+
+    portrait.THUMBNAIL.clear();
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::SetPersonThumbnailInfo, portrait));
+    pictures.ForgetWhatMayHaveChanged();
+    pictures.Load(key);
+    EXPECT_TRUE(pictures.Find(key).isNull());
+}
+
 TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
 {
     CFaceListCtrl list(nullptr, {.getNames = [] { return QStringList{u"Anna"_s}; }});
