@@ -25,6 +25,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/FindSpelling.h"
@@ -53,6 +54,16 @@ DirEntryRefCountPtr GetEntry(CDataManager& dataManager, const CDBAssetRec& recor
 {
     return dataManager.GetEntryFactory().GetChildEntry(
         dataManager.GetEntryForPlace(record.FolderRootID, record.FolderPath), record.NAME);
+}
+
+// A share whose server is gone would hold whoever looks for a file there, and all who wait for him. Copies of many
+// pictures lie on one.
+void LeaveOutSilent(CDataManager& dataManager, std::vector<CDBAssetRec>& alike)
+{
+    std::erase_if(alike, [&](const CDBAssetRec& record) {
+        const DirEntryRefCountPtr entry = GetEntry(dataManager, record);
+        return entry && orv::StaysSilent(orv::GetParentPath(entry->GetPath()));
+    });
 }
 
 // Pictures that others have renamed: their records, by the names that they had.
@@ -440,6 +451,7 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         = dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike);
         found != Done)
         return IsBusy(found) ? Restored::Refused : Restored::Nothing;
+    LeaveOutSilent(dataManager, alike[0]);
     const auto isItsOwn = [&, folderID = file->GetFolderID(false)](const CDBAssetRec& record) {
         return record.FOLDER_ID == folderID && record.NAME == facts.NAME && HasSameContents(record, facts)
             && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED);
@@ -662,6 +674,7 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
     if (!HoldsWork(lost)
         || dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
         return false;
+    LeaveOutSilent(dataManager, alike[0]);
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);
         // Pictures of two cards may have one name and size, and disks round the time of change.

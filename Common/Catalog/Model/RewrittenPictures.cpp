@@ -15,7 +15,9 @@
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/PImage/GreyPattern.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Threads/Parallel.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <map>
 #include <mutex>
@@ -86,6 +88,8 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
             continue;
         const std::optional<bool> isSameShot = IsSameShot(*gone, partsOfSecond);
         if (!isSameShot.value_or(isSameFile || isSameName))
+            continue;
+        if (orv::StaysSilent(orv::GetParentPath(gone->GetPath()))) // a share whose server is gone would hold the scan
             continue;
         const bool hasLeft = HasLeft(*gone, now, isSameFile);
         if (!hasLeft && record.SIZE == now.SIZE)

@@ -19,6 +19,7 @@
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/RImage/SaveImageAs.h"
 
@@ -871,10 +872,10 @@ TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAn
         QRect white;
         int stars;
     } written[]{
-        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_left, 4},          // the clock was wrong
-        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_middle, 4},        // edited
-        {u"2024:07:01 12:00:00"_s, u"332084"_s, s_left, 4},          // both
-        {u"2024:07:01 12:00:00"_s, u"332000"_s, s_middle, 4},        // by an editor that rounds the time
+        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_left, 4},   // the clock was wrong
+        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_middle, 4}, // edited
+        {u"2024:07:01 12:00:00"_s, u"332084"_s, s_left, 4},   // both
+        {u"2024:07:01 12:00:00"_s, u"332000"_s, s_middle, 4}, // by an editor that rounds the time
         {u"2024:07:01 12:00:00"_s, u"332"_s, s_left, 4},
         {u"2024:07:01 12:00:00"_s, u"519928"_s, {32, 0, 30, 40}, 0}, // the next one of a burst
         {u"2024:08:01 10:00:00"_s, u"712004"_s, s_left, 0},          // the next card's
@@ -1498,6 +1499,24 @@ TEST_F(MovedFilesTest, StarsThatAreGivenWhileTheirFolderMovesStay)
         stars.join();
         EXPECT_THAT(FindPaths({.ratings = {rating}}), UnorderedElementsAre(to + "/1.jpg", to + "/2.jpg")) << round;
     }
+}
+
+TEST_F(MovedFilesTest, ACopyOnAShareWhoseServerIsGoneHoldsNobody)
+{
+    SilentDisk share;
+    if (!share.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    ASSERT_TRUE(orv::CopyFile(Entry("a.jpg")->GetPath(), Entry("below/a.jpg")->GetPath()));
+    Scan();
+    fs::create_directory(Pictures("new"));
+    ASSERT_TRUE(orv::CopyFile(Entry("a.jpg")->GetPath(), Entry("new/a.jpg")->GetPath()));
+    const std::string place = Pictures("below");
+    ASSERT_EQ(mount(share.Bytes().constData(), place.c_str(), nullptr, MS_BIND, nullptr), 0);
+    auto rated = std::async(std::launch::async, [picture = Entry("new/a.jpg")] { return picture->SetRating(3); });
+    EXPECT_EQ(rated.wait_for(std::chrono::seconds(30)), std::future_status::ready);
+    share.Release();
+    umount2(place.c_str(), MNT_DETACH);
+    EXPECT_TRUE(rated.get());
 }
 
 } // namespace
