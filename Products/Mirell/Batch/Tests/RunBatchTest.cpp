@@ -251,6 +251,21 @@ TEST_F(RunBatchTest, APictureThatIsJustRenamedIsChangedUnderItsNewName)
     EXPECT_TRUE(COriginalsController::HasOriginal(picture->GetPath()));
 }
 
+TEST_F(RunBatchTest, APictureThatOthersHaveRenamedKeepsItsStarsWhenItIsChanged)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("b.jpg"));
+    BatchJob job{.pictures = Entries({"b.jpg"})};
+    job.plan = [](const BatchSource& source) {
+        return std::vector{BatchOutput{.path = source.path, .changesPicture = true}};
+    };
+    EXPECT_EQ(RunBatch(*data, job, *this).Count(LogResult::Done), 1); // before any scan
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+}
+
 TEST_F(RunBatchTest, APictureThatIsRenamedBeforeItsTurnIsReadUnderItsNewName)
 {
     WritePicture("a.png");

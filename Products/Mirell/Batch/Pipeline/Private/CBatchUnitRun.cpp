@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/MetadataBlocks/ExifTags.h"
@@ -122,6 +123,7 @@ void CBatchUnitRun::RunInTurn(int source)
 
 void CBatchUnitRun::RunSource(int source)
 {
+    FollowOthers(CDirRefTable({m_unit.sources[size_t(source)].entry})); // what was said stays with it, and comes along
     const QString& path = m_unit.sources[size_t(source)].path;
     if (const auto info = GetFileInfo(path))
         m_pictures[size_t(source)].info = *info;
