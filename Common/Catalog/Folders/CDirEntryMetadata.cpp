@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
@@ -266,6 +267,7 @@ bool CDirEntry::RemoveMetadataFields(const std::vector<int>& fields)
                 values.emplace_back().SetEmpty(&m_pDataManager->GetFieldDefinition(field));
                 changes.Add(values.back());
             }
+        FollowOthers(CDirRefTable({entry.Self()})); // once it is written, nothing tells whose record it has
         if (values.empty() || !RemoveFromFileOrSidecar(entry.GetPath(), changes))
             return false;
         for (const MetadataValue& value : values)

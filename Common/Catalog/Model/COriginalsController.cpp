@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/CRegions.h"
@@ -204,6 +205,7 @@ orv::Result<> COriginalsController::RestoreOriginals(const CDirRefTable& entries
 
 orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& entry)
 {
+    FollowOthers(CDirRefTable({entry})); // once it is replaced, nothing tells whose record it has
     const QString path = entry->GetPath(), original = GetOriginalPath(path);
     if (!FindOriginal(*entry))
         return {};

@@ -1501,6 +1501,18 @@ TEST_F(MovedFilesTest, StarsThatAreGivenWhileTheirFolderMovesStay)
     }
 }
 
+TEST_F(MovedFilesTest, ARenamedPictureKeepsItsStarsWhenItsOriginalIsRestoredBeforeAnyScan)
+{
+    COriginalsController& originals = data->GetOriginalsController();
+    ASSERT_TRUE(originals.KeepOriginal(Entry("a.jpg")->GetPath()));
+    WritePicture("a.jpg", 80);
+    Scan();
+    fs::rename(Pictures("a.jpg"), Pictures("b.jpg"));
+    ASSERT_TRUE(originals.RestoreOriginal(Entry("b.jpg")));
+    EXPECT_EQ(QImage(Entry("b.jpg")->GetPath()).width(), 60);
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+}
+
 TEST_F(MovedFilesTest, ACopyOnAShareWhoseServerIsGoneHoldsNobody)
 {
     SilentDisk share;

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceRegions.h"
@@ -271,6 +272,7 @@ void CEmbeddingFeature::RemoveMetadata()
         if (!entry)
             return orv::Failure("the link leads nowhere", ENOENT);
         const CPictureTurn turn(entry);
+        FollowOthers(CDirRefTable({entry})); // once it is written, nothing tells whose record it has
         const auto removed = RemoveFromFile(entry->GetPath(), removal);
         if (!removed && !HasNoRoom(removed.error())) // else the sidecar has lost the rest
             return removed;
