@@ -209,11 +209,12 @@ CDirRefTable FindFiles(const CDirRefTable& named)
     return files;
 }
 
-// A program that was started for this alone ends when it is done.
+// A program that was started for this alone ends when it is done; one that ran already, perhaps in the tray, goes on.
 SwitchHandler PrintFromCommandLine(bool showsDialog)
 {
     return [showsDialog](const CDirRefTable& entries, const QString& /*value*/) -> CModeFrameWnd* {
-        QTimer::singleShot(0, qApp, [showsDialog, entries] { // when the program has started
+        const bool isStarting = qApp->thread()->loopLevel() == 0;
+        QTimer::singleShot(0, qApp, [showsDialog, entries, isStarting] { // when the program has started
             const CDirRefTable files = FindFiles(entries);
             if (files.IsEmpty())
                 MirellMessageBox(nullptr, Str(1079, "No picture to print was given. Add the path of the file"));
@@ -221,8 +222,7 @@ SwitchHandler PrintFromCommandLine(bool showsDialog)
                 PrintEntries(files, {});
             else
                 PrintJobInfo{.showsDialog = false}.PrintFiles(files);
-            const bool isLast = qApp->thread()->loopLevel() == 1; // else another one waits for the printer beneath it
-            if (isLast && Application()->GetModeRegistry().GetGroups().empty())
+            if (isStarting && Application()->GetModeRegistry().GetGroups().empty())
                 Application()->CloseAll();
         });
         return nullptr;
