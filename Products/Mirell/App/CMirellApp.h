@@ -104,8 +104,9 @@ private:
     std::thread m_catalogOpener;
     orv::CThreadStore m_smallWork; // of frames that have gone; it uses the catalog
     bool m_restarts = false;
-    bool m_isToldToEnd = false; // not by whoever closes the last window
-    QStringList m_cutOffWork;   // by the end of the last session; nobody has been told yet
+    bool m_isClosingAll = false; // one may still be saving while others have gone
+    bool m_isToldToEnd = false;  // not by whoever closes the last window
+    QStringList m_cutOffWork;    // by the end of the last session; nobody has been told yet
     QPointer<QWidget> m_catalogNotice;
     QString m_catalogNoticeReason;
     bool m_owesCatalogNotice = false; // no window was seen yet

@@ -18,6 +18,7 @@
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QDir>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 using namespace std::chrono_literals;
@@ -101,7 +102,7 @@ void CMirellApp::RunHandedOver()
     for (; !m_handedOver.empty(); m_handedOver.pop_front()) {
         // A question is about what is shown now, and a new window wouldn't take a key. When it is dismissed, the windows
         // are about to go.
-        if (GetOpenQuestion() || AreDialogsDismissed())
+        if (GetOpenQuestion() || AreDialogsDismissed() || m_isClosingAll)
             return QTimer::singleShot(100ms, this, &CMirellApp::RunHandedOver);
         const auto& [request, line] = m_handedOver.front();
         if (!line.activationToken.isEmpty())
@@ -208,7 +209,10 @@ CModeFrameWnd* CMirellApp::ShowFiles(const CDirRefTable& files, AppMode subMode)
 
 void CMirellApp::CloseAll()
 {
-    m_modes.CloseAllModeFrames();
+    {
+        const QScopedValueRollback closing(m_isClosingAll, true);
+        m_modes.CloseAllModeFrames();
+    }
     m_isToldToEnd = m_modes.GetGroups().empty();
     if (m_isToldToEnd)
         quit(); // kept alive by its icon
