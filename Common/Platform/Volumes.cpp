@@ -239,6 +239,10 @@ std::optional<Mount> FindMountAbove(const std::string& path)
 
 std::optional<Mount> FindMount(const QString& path)
 {
+    // A mount point is known by its name: the server of a dead share would never answer.
+    const std::string name = ToFileBytes(path);
+    if (std::optional<Mount> own = FindMountAbove(name); own && own->mountPoint == name)
+        return own;
     // Links lead to other volumes; a missing file lies where its folder is.
     QString existing = path;
     while (!existing.isEmpty() && !FileExists(existing))

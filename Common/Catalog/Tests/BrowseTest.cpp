@@ -266,7 +266,7 @@ TEST_F(BrowseTest, DoesntWaitForDrivesToWhichLinksLead)
     EXPECT_EQ(Names(window.changes[0].added).size(), 2) << "they are there, though they lead nowhere now";
 }
 
-TEST_F(BrowseTest, ListsWhatLiesBesideASilentShare)
+TEST_F(BrowseTest, ListsAndScansWhatLiesBesideASilentShare)
 {
     SilentDisk share;
     if (!share.IsMounted())
@@ -277,7 +277,10 @@ TEST_F(BrowseTest, ListsWhatLiesBesideASilentShare)
     ASSERT_EQ(mount(share.Bytes().constData(), place.c_str(), nullptr, MS_BIND, nullptr), 0);
     CBrowseParam bySize = ShowFolder();
     bySize.viewData.sort = {.field = MDSF_FILE_SIZE};
-    EXPECT_THAT(Names(Browse(bySize)->GetEntries()), ElementsAre(u"Share"_s, u"a.jpg"_s));
+    const auto job = Browse(bySize);
+    EXPECT_THAT(Names(job->GetEntries()), ElementsAre(u"Share"_s, u"a.jpg"_s));
+    manager.Scan(job, {});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }));
     share.Release();
     umount2(place.c_str(), MNT_DETACH);
 }
