@@ -80,8 +80,11 @@ bool CDirEntry::RefreshFileInfo() const
         return true; // no folder of the system
     const QString path = GetPath();
     if ((m_known == Known::Kind || m_known == Known::Info) && m_fileKind == orv::FileKind::Folder
-        && orv::IsSilentMount(path))
-        return true; // whoever sorts the files beside a dead share by their size would wait for it
+        && orv::IsSilentMount(path)) { // whoever sorts the files beside a dead share by their size would wait for it
+        const std::lock_guard lock(m_lock);
+        m_isVolumeRoot = true;
+        return true;
+    }
     const auto info = orv::GetFileInfo(path);
     if (info) {
         const_cast<CDirEntry*>(this)->SetFileInfo(*info);
