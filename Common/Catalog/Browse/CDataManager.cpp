@@ -24,6 +24,7 @@
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
+#include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Volumes.h"
@@ -121,8 +122,9 @@ CDatabaseAccess* CDataManager::GetDatabase()
 
     const std::lock_guard lock(m_opening);
     const auto isTooEarly = [this] { return std::chrono::steady_clock::now() < m_nextAttempt; };
-    // A glance at a busy catalog takes no time; opening it would wait for the others, and all work with it.
-    if (!m_pConnected && m_pDatabase && !isTooEarly()
+    // A glance at a busy catalog takes no time; opening it would wait for the others, and all work with it. But a
+    // glance mends the headers of cut tables, and nobody would hear what is lost: those are left to the repair.
+    if (!m_pConnected && m_pDatabase && !isTooEarly() && FindCutTables(path).empty()
         && IsBusy(m_pDatabase->Ask(CDatabaseRequestManager::ProbeConnection)))
         m_nextAttempt = std::chrono::steady_clock::now() + BusyRetryTime;
     if (m_pConnected || isTooEarly()) {

@@ -11,6 +11,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
@@ -233,6 +234,22 @@ TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
     EXPECT_TRUE(later.AreComplete());
     const auto tryAgain = [&] { return std::async(std::launch::async, [&] { return late.ConnectCatalog(); }).get(); };
     EXPECT_TRUE(QTest::qWaitFor(tryAgain, 5000)) << "not only after half a minute";
+}
+
+TEST_F(CatalogAlone, WhoGetsItBackDamagedHearsWhatIsLost)
+{
+    const auto other = StartOther("IsAlone");
+    const QString path = data->GetCatalogPath();
+    data.reset(); // it may be faster
+    CDataManager late({path});
+    const auto connect = [&] { return std::async(std::launch::async, [&] { return late.ConnectCatalog(); }).get(); };
+    EXPECT_FALSE(connect());
+    QFile assets(path + u"/Asset.dbf"_s);
+    ASSERT_TRUE(assets.resize(assets.size() * 3 / 4));
+    other->kill();
+    other->waitForFinished();
+    EXPECT_TRUE(QTest::qWaitFor(connect, 5000));
+    EXPECT_THAT(late.GetConnectError().toStdString(), testing::HasSubstr("damaged"));
 }
 
 TEST_F(CatalogAlone, AFolderThatIsLeftOutIsSoAgainAsSoonAsTheCatalogAnswers)
