@@ -35,6 +35,7 @@ using orv::Str;
 
 constexpr int s_reportMs = 100;
 constexpr int s_lastWritesMs = 4000; // after the window has closed; less than a thread store waits
+constexpr int s_mostNames = 5;       // that a message tells
 
 CFileListController::CFileListController(IBrowser& browser)
     : CFileListControllerBase(browser)
@@ -333,12 +334,14 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         while (earlier.valid() && hasTime()
             && earlier.wait_for(std::chrono::milliseconds(s_reportMs)) != std::future_status::ready) { }
         int failed = 0;
+        QStringList refused; // the first of them
         QDeadlineTimer nextReport(s_reportMs);
         for (int i = 0; i < entries.GetCount() && !*cancelled && hasTime(); ++i) {
             if (constexpr int AtOnce = 200; i % AtOnce == 0 && entries.GetCount() > 1) // each would list its folder
                 SetApartBeforeScan(
                     CDirRefTable({entries.begin() + i, entries.begin() + std::min(i + AtOnce, entries.GetCount())}));
-            failed += !change(*entries[i]);
+            if (!change(*entries[i]) && ++failed <= s_mostNames)
+                refused << entries[i]->GetDisplayName();
             if (!nextReport.hasExpired())
                 continue;
             nextReport.setRemainingTime(s_reportMs);
@@ -348,16 +351,20 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
             });
         }
         finished->set_value();
-        port.Post([this, entries, failed, progress] {
+        port.Post([=, this] {
             progress->End();
             RedrawEntries(entries);
             if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged)
                 tellAllWindows(entries);
-            if (failed > 0)
-                TellRefusal(*GetListCtrl(),
-                    failed == 1 ? Str(122020, "The file couldn't be changed.")
-                                : Str(122021, "%1 files couldn't be changed.").arg(failed),
-                    Str(122134, "Changing files"));
+            if (failed == 0)
+                return;
+            QString message = failed == 1 ? Str(122020, "“%1” couldn't be changed.").arg(refused[0])
+                                          : Str(122021, "%1 files couldn't be changed.").arg(failed);
+            if (failed > 1)
+                message += u'\n' + refused.join(u'\n');
+            if (failed > refused.size())
+                message += u'\n' + Str(59113, "and %1 more").arg(failed - refused.size());
+            TellRefusal(*GetListCtrl(), message, Str(122134, "Changing files"));
         });
     });
 }
