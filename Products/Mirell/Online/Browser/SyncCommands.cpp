@@ -56,7 +56,8 @@ void RemoveSyncPair(QWidget* owner, COnlineModel& model, int id)
 {
     if (!id
         || MirellMessageBox(owner, Str(22256, "Stop synchronising this folder? The files stay on this computer"),
-               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(295610, "Stop synchronising")})
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(295610, "Stop synchronising"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return;
     model.GetSyncList().Remove(id);
@@ -88,7 +89,8 @@ void SynchronizeAllPairs(QWidget* owner, COnlineModel& model)
         if (IsFolderThere(owner, folder))
             found.push_back(id);
         else if (MirellMessageBox(owner, Str(295611, "The folder “%1” isn't there any more.").arg(folder),
-                     MessageButtons::OkCancel, MessageIcon::Warning, {.action = Str(295612, "Remove the pair…")})
+                     MessageButtons::OkCancel, MessageIcon::Warning,
+                     {.action = Str(295612, "Remove the pair…"), .defaultAnswer = MessageAnswer::Cancel})
             == MessageAnswer::Ok)
             RemoveSyncPair(owner, model, id);
     }
