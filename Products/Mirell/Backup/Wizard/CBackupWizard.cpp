@@ -413,10 +413,11 @@ void CBackupWizard::ShowSummary()
             port.Post([this, size, space] {
                 if (!size)
                     return m_size->setText(QString::fromStdString(size.error().message));
-                QString text = size->fileCount > 0
-                    ? Str(280038, "%1, %2 files")
-                          .arg(FormatByteSize(size->Total()), FormatNumberForLocale(size->fileCount))
-                    : FormatByteSize(size->Total());
+                QString text = FormatByteSize(size->Total());
+                if (size->fileCount == 1)
+                    text = Str(280101, "%1, one file").arg(text);
+                else if (size->fileCount > 1)
+                    text = Str(280038, "%1, %2 files").arg(text, FormatNumberForLocale(size->fileCount));
                 if (space)
                     text += u'\n' + Str(280039, "%1 are free.").arg(FormatByteSize(space->free));
                 m_size->setText(text);
