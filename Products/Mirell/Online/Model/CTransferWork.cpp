@@ -1,6 +1,7 @@
 #include "Products/Mirell/Online/Model/CTransferWork.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
@@ -289,8 +290,12 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
             return sendItself();
         const auto package = upload.packager.BuildPackage(
             entry, upload.type, upload.workFolder, [this](int, int) { return !m_isStopping; });
-        if (!package && entry->IsVideo() && package.error().code == EBADMSG)
-            return sendItself(); // a film that nothing here can show
+        // A film that nothing here can show, or a private one that is too large to be packed in memory.
+        const int error = package ? 0 : package.error().code;
+        if (entry->IsVideo()
+            && (error == EBADMSG
+                || (error == ENOSPC && orv::CFileToTempFileManager::Get().IsSecret(upload.localPath))))
+            return sendItself();
         if (!package) {
             upload.message = QString::fromStdString(package.error().message);
             job.problem = package.error().code == ENOSPC ? OnlineProblem::DiskFull

@@ -12,6 +12,7 @@
 #include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/OutputPage.h"
@@ -129,6 +130,9 @@ Result<> TakeOutOfContainers(Sources& sources, const QString& folder)
     for (QString* const file : {&sources.picture, &sources.shown, &sources.sidecar}) {
         if (file->isEmpty() || !orv::FindContainer(*file))
             continue;
+        // It is there twice until the package is whole, and other programs need some of the memory or disk, too.
+        if (const auto space = orv::GetDiskSpace(folder); space && space->free / 3 < uint64_t(GetSize(*file)))
+            return Failure({}, ENOSPC);
         const QString copy = orv::PathCombine(folder, QUuid::createUuid().toString(QUuid::WithoutBraces));
         if (const auto copied = orv::CopyFile(*file, copy); !copied)
             return Failure({}, copied.error().code == ENOSPC ? ENOSPC : Unreadable);
