@@ -1,6 +1,7 @@
 #include "Products/Mirell/Online/Model/COnlineTransferController.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/COnlineOptions.h"
 #include "Common/Utils/PathUtils.h"
@@ -510,7 +511,9 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
         const QString name = orv::ToDisplayName(orv::GetFileNamePart(entry->localPath));
         m_failed << (entry->message.contains(name) ? QString() : name + u": "_s) + entry->message;
     }
-    if (state == Finished || state == Cancelled)
+    // The packages of private pictures are there, and hundreds that wait for a person would fill it.
+    const bool isInMemory = orv::IsBelowFolder(entry->packagePath, orv::GetFolderInMemory());
+    if (state == Finished || state == Cancelled || (isInMemory && state == Failed && !entry->waitsForNetwork))
         GiveUp(*entry);
     side.queue.Touch();
     if (isUpload)
