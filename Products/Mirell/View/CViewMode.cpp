@@ -1,5 +1,6 @@
 #include "Products/Mirell/View/CViewMode.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Platform/FileName.h"
@@ -262,7 +263,8 @@ void CViewMode::SearchSoonForFaces()
     QTimer::singleShot(1s, m_view, [this, entry = m_shown] { // who pages on wants all cores
         if (m_shown != entry)
             return;
-        if (!m_view->GetPage().isComplete) // its drive may be silent, and would be asked
+        // Its drive may be silent, and would be asked; and the window doesn't wait for a catalog that is being opened.
+        if (!m_view->GetPage().isComplete || (entry && !entry->GetDataManager()->IsConnected()))
             return SearchSoonForFaces();
         if (auto* const service = Service<CPeopleService>())
             service->People()->QueueFirst(entry);
