@@ -72,7 +72,9 @@ void CMirellApp::OfferNewCatalog()
 // had it for itself.
 void CMirellApp::ShowCatalogNotice()
 {
-    if ((m_owesCatalogNotice || m_catalogNotice) && m_pDataManager->IsConnected())
+    if (!m_owesCatalogNotice && !m_catalogNotice) // also while a start hands over its command line: it has no catalog
+        return;
+    if (m_pDataManager->IsConnected())
         return OnCatalogOpen();
     const QString reason = m_pDataManager->GetConnectError();
     const bool isOutdated
