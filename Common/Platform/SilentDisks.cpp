@@ -15,6 +15,7 @@
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -75,8 +76,10 @@ struct Question {
 Question AskOnce(const QString& path)
 {
     static std::mutex lock; // guards the questions
-    static std::map<QString, Question> questions;
+    static std::map<std::pair<QString, QString>, Question> questions; // by path and mount point
 
+    // What a folder answered says nothing of the share that was mounted there a moment later.
+    const std::pair place(path, FindMountPointByName(path));
     const auto now = Clock::now();
     const std::lock_guard guard(lock);
     // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow disk
@@ -85,9 +88,9 @@ Question AskOnce(const QString& path)
         const auto& [answer, asked] = each.second;
         return !answer || now - asked > (!answer->Wait(now) ? 60s : answer->time - asked > Moment ? 10s : 2s);
     });
-    if (!questions.contains(path))
-        questions[path] = {Ask(path), now};
-    return questions[path];
+    if (!questions.contains(place))
+        questions[place] = {Ask(path), now};
+    return questions[place];
 }
 
 // A dead share's folders aren't waited for one by one. The path is asked, too: a link may lead to another disk.

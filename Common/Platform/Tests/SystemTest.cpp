@@ -244,6 +244,13 @@ TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
     EXPECT_TRUE(StaysSilent(disk.Path(), stop.get_token()));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4)) << "each folder is waited for";
 
+    const QTemporaryDir folder;
+    const QByteArray place = folder.path().toUtf8();
+    EXPECT_FALSE(StaysSilent(folder.path()));
+    ASSERT_EQ(mount(disk.Bytes().constData(), place.constData(), nullptr, MS_BIND, nullptr), 0);
+    EXPECT_TRUE(IsSilent(folder.path())) << "what its folder said before counts still";
+    umount2(place.constData(), MNT_DETACH);
+
     EXPECT_FALSE(AwaitVolumes([] { return false; }));
     int patience = 600; // half a minute: other tests have silent disks, too
     EXPECT_TRUE(AwaitVolumes([&] {
