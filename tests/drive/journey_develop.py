@@ -188,6 +188,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: desktop.run("identify", "-format", "%wx%h", str(copy)) == "200x150", "a small copy")
     copy.unlink()
     program.wait_title("IMG_001.jpg")
+    wait_for(lambda: not program.rows(copy.name), "the copy to go")  # else it would be the next picture
     program.menu("Edit", "Undo all")
 
     # Its card is pulled: copies still say which camera took the picture.
