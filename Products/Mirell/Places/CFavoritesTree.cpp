@@ -33,6 +33,14 @@ QStringList ListLinks(const QString& folder = FavoritesFolder())
     return links;
 }
 
+QStringList ListLinksWithGroups()
+{
+    QStringList links = ListLinks();
+    for (const QString& group : CFavoritesTree::ListGroups())
+        links += ListLinks(orv::PathCombine(FavoritesFolder(), group));
+    return links;
+}
+
 } // namespace
 
 bool CFavoritesTree::IsGroup(const QString& folder)
@@ -65,14 +73,14 @@ orv::Result<> CFavoritesTree::RemoveFavorite(const QString& link)
 
 orv::Result<> CFavoritesTree::FollowMove(const QString& from, const QString& to)
 {
-    for (const QString& link : ListLinks()) {
+    for (const QString& link : ListLinksWithGroups()) {
         const QString target = ReadLink(link);
         if (target.isEmpty() || !orv::IsBelowFolder(target, from) || orv::FileExists(target))
             continue;
         // A name that the person gave stays.
         const bool isNamedAlike = target == from && orv::GetFileNamePart(link) == orv::GetFileNamePart(from);
         const QString name = orv::GetFileNamePart(isNamedAlike ? to : link);
-        const QString spare = orv::MakeUniqueFileName(orv::PathCombine(FavoritesFolder(), name), u' ');
+        const QString spare = orv::MakeUniqueFileName(orv::PathCombine(orv::GetParentPath(link), name), u' ');
         orv::Result<> done = orv::CreateLink(to + target.mid(from.size()), spare);
         if (done)
             done = name == orv::GetFileNamePart(link) ? orv::RenameFile(spare, link, orv::IfThere::Replace)
@@ -85,11 +93,8 @@ orv::Result<> CFavoritesTree::FollowMove(const QString& from, const QString& to)
 
 orv::Result<> CFavoritesTree::Forget(const std::function<bool(const QString& path)>& goes)
 {
-    QStringList links = ListLinks();
-    for (const QString& group : ListGroups())
-        links += ListLinks(orv::PathCombine(FavoritesFolder(), group));
     orv::Result<> done;
-    for (const QString& link : links)
+    for (const QString& link : ListLinksWithGroups())
         if (const QString target = ReadLink(link); !target.isEmpty() && goes(target))
             if (auto deleted = orv::DeleteFile(link); !deleted)
                 done = deleted;

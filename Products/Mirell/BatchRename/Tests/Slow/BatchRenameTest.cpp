@@ -166,10 +166,13 @@ TEST_F(BatchRenameTest, FavouritesAndSavedSearchesFollowFoldersThatExchangeTheir
                   favourites = orv::LocalDataPath(u"Orv Systems/Favorites/"_s);
     for (const QString& one : {a, b})
         ASSERT_TRUE(CFavoritesTree::AddFavorite(*data.GetEntryForPath(one)));
+    const QString picture = CFavoritesTree::MakeGroup(u"Best"_s).value_or(QString()) + u"/1.jpg"_s;
+    ASSERT_TRUE(orv::CreateLink(a + u"/1.jpg"_s, picture));
     ASSERT_TRUE(SaveSavedSearch(u"Sea"_s, {.isLimited = true, .folders = {a + u"/deep"_s, b}}, nullptr));
     EXPECT_TRUE(CRenameRun(data).Run(MakeRenamePlan({{}, {}, {Step(u"a"_s, u"b"_s), Step(u"b"_s, u"a"_s)}})));
     EXPECT_EQ(orv::ReadWholeFile(favourites + u"b/1.jpg"_s).value_or("none"), "a/1.jpg");
     EXPECT_EQ(orv::ReadWholeFile(favourites + u"a/2.jpg"_s).value_or("none"), "b/2.jpg");
+    EXPECT_EQ(orv::ReadWholeFile(picture).value_or("none"), "a/1.jpg");
     EXPECT_EQ(LoadSavedSearch(u"Sea"_s, nullptr)->folders, QStringList({b + u"/deep"_s, a}));
 }
 
