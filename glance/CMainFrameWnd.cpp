@@ -2,6 +2,7 @@
 
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/PlugIns/PlugInSettings.h"
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
@@ -72,7 +73,8 @@ CMainFrameWnd::CMainFrameWnd()
 
 void CMainFrameWnd::OpenPath(const QString& path)
 {
-    if (QApplication::activeModalWidget()) // that question is about the picture that is shown
+    // The question or the save is about the picture that is shown. A short save has no window.
+    if (QApplication::activeModalWidget() || CMirellGenericProgress::IsAnyWaiting())
         return QTimer::singleShot(200, this, [this, path] { OpenPath(path); });
     setWindowState(windowState() & ~Qt::WindowMinimized);
     raise();

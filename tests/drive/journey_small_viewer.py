@@ -88,8 +88,18 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("shift+Right")
     program.find("200 × 300, 48 bit, TIF")
 
+    # Several are opened while it asks: it asks once, and turns once.
+    go("Home", "IMG_001.jpg")
+    program.find("1800 × 1200, 24 bit, JPG")
+    program.keys("bracketright")
+    program.find("1200 × 1800, 24 bit, JPG")
+    for _ in range(8):
+        desktop.start_again("MirellGlance", pictures[1])
+    program.click("Save")
+    program.wait_title("IMG_002.jpg")
+    assert size(pictures[0]) == "1200x1800"
+
     # The bars are as they were left, though somebody keeps the settings' file locked for a while.
-    program.wait_title("pages.tif")
     settings = sqlite3.connect(next(desktop.home.rglob("Settings.db")), isolation_level=None)
     settings.execute("begin immediate")
     program.keys("ctrl+shift+t", "Escape")
