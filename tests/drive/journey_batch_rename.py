@@ -29,6 +29,9 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["mogrify", "-resize", "25%", *photos], check=True)
     shutil.copy(walk / "IMG_002.jpg", walk / "IMG_002.CR2")  # a pair
     (walk / "IMG_002.xmp").write_text("sidecar of 2")
+    best = desktop.home / ".local/share/Orv Systems/Favorites/Best pictures"
+    best.mkdir(parents=True)
+    (best / "IMG_001.jpg").symlink_to(walk / "IMG_001.jpg")
 
     program = desktop.start("MirellDesk", walk)
     program.click_row("IMG_003.jpg")
@@ -55,6 +58,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("Save log…")
     program.click("Close")
     assert names(walk) == {"LAKE 01.jpg", "LAKE 02.jpg", "LAKE 02.CR2", "LAKE 02.xmp", "LAKE 03.jpg"}
+    assert names(best) == {"LAKE 01.jpg"}  # the favourite has followed
     program.wait_idle()
     program.menu("View", "Show only", "Rating", "4 stars")
     wait_for(lambda: not program.rows("LAKE 01.jpg"), "the unrated pictures to go")

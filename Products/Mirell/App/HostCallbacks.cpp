@@ -18,6 +18,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/DescriptionFiles/DiscDescriptions.h"
+#include "Products/Mirell/Places/CFavoritesTree.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageHost.h"
@@ -60,9 +61,13 @@ void InstallHostCallbacks(IApplication& application)
             engine->DuplicateRIPTask(source, copy);
         TakeDescriptionFromDisc(*source, copy);
     };
-    host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& /*oldPath*/) {
+    host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& oldPath) {
         if (auto* const engine = CBackgroundEngine::Instance())
             engine->RefreshDescription(entry);
+        // Folders are followed when all that is in them has its new place. What is private is no favourite.
+        if (!entry->IsFolder() && entry->GetCapabilities().isFileSystem)
+            if (const auto followed = CFavoritesTree::FollowMove(oldPath, entry->GetPath()); !followed)
+                qWarning("a favourite picture stays behind: %s", followed.error().message.c_str());
         ui.Post([&modes, entry] {
             ForEachNewsListener([&](IBrowserNews& listener) { listener.OnDirEntryRenamed(entry); });
             modes.ForEachBrowser([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); });
