@@ -137,9 +137,13 @@ public:
                     return other.second == disk && other.first != top && orv::IsBelowFolder(top, other.first);
                 }))
                 tops.push_back(top);
-        for (size_t i = 0; i < tops.size(); ++i)
+        for (size_t i = 0; i < tops.size(); ++i) {
+            const qsizetype unread = m_found.unread.size();
             if (!LookInto(tops[i], double(i) / double(tops.size()), double(i + 1) / double(tops.size())))
                 return {};
+            if (tops[i] == u"/") // the system's own folders are always locked, and nobody keeps pictures there
+                m_found.unread.resize(unread);
+        }
         return std::move(m_found);
     }
 
