@@ -75,7 +75,7 @@ struct Question {
 
 Question AskOnce(const QString& path)
 {
-    static std::mutex lock; // guards the questions
+    static std::mutex lock;                                           // guards the questions
     static std::map<std::pair<QString, QString>, Question> questions; // by path and mount point
 
     // What a folder answered says nothing of the share that was mounted there a moment later.

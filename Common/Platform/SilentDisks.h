@@ -23,7 +23,7 @@ struct Volume;
 // still to come.
 [[nodiscard]] bool IsSilent(const QString& path);
 [[nodiscard]] bool IsSilentMount(const QString& folder); // asks only where a disk is mounted: for all in a list
-[[nodiscard]] bool IsAnyDiskSilent(); // of those that are mounted
+[[nodiscard]] bool IsAnyDiskSilent();                    // of those that are mounted
 
 // For a worker that can do without the disk, but gives it seconds to wake up. True, too, when `stop` was sooner.
 [[nodiscard]] bool StaysSilent(const QString& path, const std::stop_token& stop = {});

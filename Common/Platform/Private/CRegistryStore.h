@@ -142,7 +142,7 @@ private:
     std::vector<Write> m_writes; // of this transaction
     std::vector<Write> m_heldUp; // of earlier ones: they come before the next
     bool m_triesHeldUp = false;
-    bool m_hasLost = false;      // some that can't be written at all
+    bool m_hasLost = false; // some that can't be written at all
     QString m_damageNotice;
 };
 

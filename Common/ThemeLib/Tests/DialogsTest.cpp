@@ -183,12 +183,12 @@ TEST(Dialog, EnterMeansTheActionWhenNeverAskingAgainLeavesNoCancel)
             question->close();
     });
     MessageAnswer remembered = MessageAnswer::None;
-    const MessageAnswer answer = MirellMessageBox(nullptr, u"Remove it?"_s, MessageButtons::OkCancel,
-        MessageIcon::Question,
-        {.checkText = u"Don't ask again"_s,
-            .remembered = &remembered,
-            .checkDisablesCancel = true,
-            .defaultAnswer = MessageAnswer::Cancel});
+    const MessageAnswer answer
+        = MirellMessageBox(nullptr, u"Remove it?"_s, MessageButtons::OkCancel, MessageIcon::Question,
+            {.checkText = u"Don't ask again"_s,
+                .remembered = &remembered,
+                .checkDisablesCancel = true,
+                .defaultAnswer = MessageAnswer::Cancel});
     EXPECT_EQ(answer, MessageAnswer::Ok);
     EXPECT_EQ(remembered, MessageAnswer::Ok);
 }

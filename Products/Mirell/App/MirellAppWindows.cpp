@@ -100,8 +100,8 @@ void CMirellApp::TakeHandedOver()
 void CMirellApp::RunHandedOver()
 {
     for (; !m_handedOver.empty(); m_handedOver.pop_front()) {
-        // A question is about what is shown now, and a new window wouldn't take a key. When it is dismissed, the windows
-        // are about to go.
+        // A question is about what is shown now, and a new window wouldn't take a key. When it is dismissed, the
+        // windows are about to go.
         if (GetOpenQuestion() || AreDialogsDismissed() || m_isClosingAll)
             return QTimer::singleShot(100ms, this, &CMirellApp::RunHandedOver);
         const auto& [request, line] = m_handedOver.front();
@@ -262,7 +262,7 @@ void CMirellApp::EndWithoutWindows()
     if (m_isToldToEnd || (m_handedOver.empty() && !GetOpenQuestion() && thread()->loopLevel() == 1))
         return quit();
     // Somebody opened something while the last window asked whether to save: RunHandedOver is about to show it. What is
-    // only printed has no window, but its dialog, or a loop that waits for the printer. It is posted, and so goes first.
+    // only printed has no window, but its dialog, or a loop that waits for the printer. It is posted, so it goes first.
     QTimer::singleShot(100ms, this, [this] { m_port.Post([this] { EndWithoutWindows(); }); });
 }
 

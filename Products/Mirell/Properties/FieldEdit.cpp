@@ -318,7 +318,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     if (edits.size() == 1 && edits[0].tag == MDSF_FILE_READONLY)
         return Protect(*target, edits[0].text.toInt() > 0);
 
-    FollowOthers(CDirRefTable({target})); // once it is written, nothing tells whose record it has
+    FollowOthers(CDirRefTable({target}));               // once it is written, nothing tells whose record it has
     bool isFileUntold = false, isCatalogUntold = false; // what "*" or a placeholder stands for can't be read
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;

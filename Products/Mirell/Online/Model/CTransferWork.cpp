@@ -293,8 +293,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
         // A film that nothing here can show, or a private one that is too large to be packed in memory.
         const int error = package ? 0 : package.error().code;
         if (entry->IsVideo()
-            && (error == EBADMSG
-                || (error == ENOSPC && orv::CFileToTempFileManager::Get().IsSecret(upload.localPath))))
+            && (error == EBADMSG || (error == ENOSPC && orv::CFileToTempFileManager::Get().IsSecret(upload.localPath))))
             return sendItself();
         if (!package) {
             upload.message = QString::fromStdString(package.error().message);
