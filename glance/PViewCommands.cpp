@@ -12,6 +12,7 @@
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/Utils/PathUtils.h"
@@ -20,6 +21,8 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
+
+#include <QApplication>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -64,6 +67,9 @@ bool PView::ConfirmLeaveImage()
 {
     if (GetTurn() == 0)
         return true;
+    // A step that has waited for the list of a large folder may come amid this question, or amid the save.
+    if (QApplication::activeModalWidget() || CMirellGenericProgress::IsAnyWaiting())
+        return false;
     if (window()->isMinimized())
         window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
     const QString question = Str(155, "Save “%1” as it is turned now?").arg(GetEntry()->GetDisplayName());
