@@ -154,8 +154,10 @@ void Viewer::SwitchTo(AppMode mode)
 
 void Viewer::HandOverTo(AppMode mode)
 {
-    if (!GetGroup()
-        || !SwitchMode(GetGroup(), mode, {m_listing.GetEntries(), m_listing.GetCurrentFile(), m_listing.GetFolder()}))
+    const auto group = GetGroup();
+    if (!group || !group->Contains(this)) // closed while it saved: nobody would own the other window
+        return;
+    if (!SwitchMode(group, mode, {m_listing.GetEntries(), m_listing.GetCurrentFile(), m_listing.GetFolder()}))
         return;
     ShowFullScreen(false); // the setting stays: so it comes next time
     m_subModes->SwitchTo(AppMode::View, [this] { m_listing.Clear(); });
