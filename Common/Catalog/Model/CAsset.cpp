@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/PictureImport.h"
 #include "Common/Catalog/Model/RecordMoves.h"
@@ -364,9 +365,13 @@ CatalogResult CAsset::TryCommit(bool addIfMissing, FileFacts facts)
     }
     CDBAssetRec sent;
     CopyAssetFields(records[0], sent, records[0].ChangedFields);
+    const bool isNew = records[0].ASSET_ID == 0 && addIfMissing;
+    CFolderRoots* const roots = isNew ? m_entry.GetDataManager()->GetFolderRoots() : nullptr;
+    if (roots && roots->HasLostDriveOf(m_entry.GetPath()) && !m_entry.Exists(true))
+        return CatalogResult::NotFound; // the place is on the disk below now
     if (!PrepareIdentity(records[0], addIfMissing))
         return CatalogResult::NotFound;
-    if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)) {
+    if (isNew && m_entry.Exists(true)) {
         const CDirRefTable file({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))});
         CDirRefTable refused;
         if (!AdoptRecords(file, {}, &refused).IsEmpty()

@@ -6,6 +6,8 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -30,6 +32,7 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
     mountPoint = volume->mountPoint;
     {
         const std::lock_guard lock(m_lock);
+        m_seen.insert(mountPoint);
         if (const auto known = m_ids.find(mountPoint); known != m_ids.end())
             return known->second;
     }
@@ -118,6 +121,16 @@ int64_t CFolderRoots::FindRootOf(int64_t assetID)
                              AssetField::Mask(AssetField::FOLDER_ID), CDBIDVector(), record)
         && m_database.Do(CDatabaseRequestManager::GetFolderInfo, record.FOLDER_ID, folder);
     return isKnown ? folder.FOLD_RT_ID : 0;
+}
+
+bool CFolderRoots::HasLostDriveOf(const QString& path)
+{
+    std::unique_lock lock(m_lock);
+    const std::set<QString> seen = m_seen;
+    lock.unlock();
+    return std::ranges::any_of(seen, [&](const QString& mountPoint) {
+        return orv::IsBelowFolder(path, mountPoint) && orv::FindMountPoint(mountPoint) != mountPoint;
+    });
 }
 
 void CFolderRoots::Forget()

@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 
 class CDatabaseAccess;
 
@@ -28,13 +29,17 @@ public:
     CDBFolderRootRec GetRoot(int64_t rootID);
     int64_t FindRootOf(int64_t assetID); // 0: the catalog doesn't have it
 
+    // The path lies below the mount point of a drive that was here and isn't any more.
+    [[nodiscard]] bool HasLostDriveOf(const QString& path);
+
     void Forget(); // volumes came or went
 
 private:
     int64_t FindRootID(const QString& folder, QString& mountPoint, bool create);
 
     CDatabaseAccess& m_database;
-    std::mutex m_lock;                        // guards the two below; not held while the catalog is asked
+    std::mutex m_lock;                        // guards what follows; not held while the catalog is asked
     std::map<QString, int64_t> m_ids;         // by mount point
     std::map<int64_t, QString> m_mountPoints; // empty: not mounted
+    std::set<QString> m_seen;                 // mount points, also of drives that have gone
 };

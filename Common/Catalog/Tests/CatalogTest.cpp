@@ -21,6 +21,8 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/PlugIns/PlugInManager.h"
 
+#include <sys/mount.h>
+
 #include <barrier>
 #include <filesystem>
 #include <fstream>
@@ -487,6 +489,28 @@ TEST_F(CatalogTest, ExcludingAFolderReachesWhatIsShownBelowIt)
     EXPECT_FALSE(picture->SetRating(2));
     ASSERT_TRUE(Entry("below")->SetExclusionState(false));
     EXPECT_TRUE(picture->SetRating(2));
+}
+
+TEST_F(CatalogTest, WhatIsSaidAboutAPictureWhoseDriveHasJustGoneIsRefused)
+{
+    std::filesystem::create_directory(Pictures("drive"));
+    WritePicture("drive/a.jpg");
+    const std::string drive = Pictures("drive"), place = Pictures("below");
+    const auto plugIn = [&] { return mount(drive.c_str(), place.c_str(), nullptr, MS_BIND, nullptr) == 0; };
+    if (!plugIn())
+        GTEST_SKIP() << "this user may not mount";
+    Open();
+    const DirEntryRefCountPtr picture = Entry("below/a.jpg");
+    EXPECT_TRUE(picture->SetRating(3));
+    umount2(place.c_str(), MNT_DETACH);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return picture->GetAssetID(LoadMode::Loaded) == 0; }));
+    EXPECT_FALSE(picture->SetRating(5)); // else the disk below would have it
+    EXPECT_THAT(Find({.ratings = {5}}), testing::IsEmpty());
+
+    ASSERT_TRUE(plugIn());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return picture->GetRating(LoadMode::CatalogAgain) == 3; }));
+    EXPECT_TRUE(picture->SetRating(5));
+    umount2(place.c_str(), MNT_DETACH);
 }
 
 TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
