@@ -153,7 +153,9 @@ bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int6
     if (!GetCategoryInfo(categoryID, category) || (newParentID != 0 && !GetCategoryInfo(newParentID, parent)))
         return false;
     const int64_t rootID = newParentID != 0 ? parent.CAT_ROOTID : AddRoot(category.NAME, iconID, nullptr);
-    if (rootID == 0 || !m_database.Do(Request::CopyCategoryTree, categoryID, rootID, newParentID, copyID)
+    const auto copyTree
+        = [&] { return m_database.Do(Request::CopyCategoryTree, categoryID, rootID, newParentID, copyID); };
+    if (rootID == 0 || !ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, copyTree)
         || !GetCategoryInfo(copyID, category))
         return false;
     category.ATTRIBS = 0; // what was special about the source isn't about its copy

@@ -191,8 +191,10 @@ bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID
     if (!GetCollectionInfo(collectionID, collection) || (newParentID != 0 && !GetCollectionInfo(newParentID, parent)))
         return false;
     const int64_t rootID = newParentID != 0 ? parent.CLR_ROOTID : AddRoot(collection.NAME, nullptr);
+    const auto copyTree
+        = [&] { return m_database.Do(Request::CopyCollectionTree, collectionID, rootID, newParentID, copyID); };
     CDBCollectionTree copies;
-    return rootID != 0 && m_database.Do(Request::CopyCollectionTree, collectionID, rootID, newParentID, copyID)
+    return rootID != 0 && ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, copyTree)
         && m_database.Do(Request::GetCollectionTree, copyID, copies)
         && std::all_of(copies.begin(), copies.end(), [&](const CDBCollectionRec& copy) { // there is one target
                return !(copy.ATTRIBS & CollectionAttribute::Target)

@@ -142,7 +142,9 @@ bool CKeywordHelper::MoveKeyword(int64_t keywordID, int64_t newParentID)
 bool CKeywordHelper::CopyKeyword(int64_t keywordID, int64_t newParentID, CDBKeywordRec& copy)
 {
     int64_t copyID = 0;
-    if (!m_database.Do(Request::CopyKeywordTree, keywordID, newParentID, copyID) || !GetKeywordInfo(copyID, copy))
+    if (!ChangeTree(m_dataManager, FindMembers(keywordID),
+            [&] { return m_database.Do(Request::CopyKeywordTree, keywordID, newParentID, copyID); })
+        || !GetKeywordInfo(copyID, copy))
         return false;
     copy.ATTRIBS = 0; // what was special about the source isn't about its copy
     if (!m_database.Do(Request::EditKeyword, copy))

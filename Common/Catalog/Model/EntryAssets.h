@@ -30,6 +30,6 @@ bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets
 bool AddAssignments(CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit,
     const AssignmentRequest& request);
 
-// Renames, moves, merges or deletes a keyword, category or collection: the same for the pictures that the criteria
-// find before the request.
+// Renames, moves, copies, merges or deletes a keyword, category or collection: the same for the pictures that the
+// criteria find before the request.
 bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std::function<bool()>& request);

@@ -187,6 +187,32 @@ TEST_F(EmbeddingTest, ACopyWaitsOnlyForWhatItsFileDoesNotSay)
     }
 }
 
+TEST_F(EmbeddingTest, PicturesOfACopiedKeywordCategoryOrCollectionWaitForTheCopy)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    Describe("a.jpg");
+    const auto waitsAfter = [&](auto copy) {
+        return SetMetadataPending(CDirRefTable({Entry("a.jpg")}), false) && copy()
+            && Entry("a.jpg")->IsMetadataPending(LoadMode::CatalogAgain);
+    };
+    CDBKeywordRec keyword;
+    int64_t id = 0;
+    EXPECT_TRUE(waitsAfter([&] {
+        return data->GetKeywordHelper()->CopyKeyword(
+            ObtainKeyword(*data, u"Animals"_s), ObtainKeyword(*data, u"At home"_s), keyword);
+    }));
+    EXPECT_TRUE(waitsAfter([&] {
+        return data->GetCategoryHelper()->CopyCategory(
+            ObtainCategory(*data, u"People"_s), ObtainCategory(*data, u"Trips"_s), id);
+    }));
+    EXPECT_TRUE(waitsAfter([&] {
+        return data->GetCollectionHelper()->CopyCollection(
+            ObtainCollection(*data, u"Best"_s), ObtainCollection(*data, u"Wall"_s), id);
+    }));
+}
+
 TEST_F(EmbeddingTest, WhatCannotBeWrittenGoesOnWaiting)
 {
     WritePicture("a.jpg");
