@@ -16,6 +16,11 @@ Q_LOGGING_CATEGORY(logTimes, "orv.times", QtWarningMsg)
 
 constexpr const char16_t* s_marks[] = {u"<total>", u"<intervals>", u"<average>"};
 
+void WriteLine(const QString& line)
+{
+    WriteFileLog(GetLogPath(u"timer_output.tsv"_s), line);
+}
+
 bool IsUsable(const QString& text)
 {
     int found = 0;
@@ -32,10 +37,11 @@ bool IsUsable(const QString& text)
 
 CStopwatch::CStopwatch(const QString& lineTemplate, Run run)
     : m_template(IsUsable(lineTemplate) ? lineTemplate : QString())
-    , m_start(Clock::now())
     , m_runsNow(run == Run::Now)
 {
     m_intervals.reserve(100);
+    if (m_runsNow)
+        Start();
 }
 
 CStopwatch::~CStopwatch()
@@ -46,8 +52,10 @@ CStopwatch::~CStopwatch()
     Write();
 }
 
+// The log also tells of what began and never ended.
 void CStopwatch::Start()
 {
+    WriteLine(u"Begin timing in format: "_s + m_template);
     m_start = Clock::now();
 }
 
@@ -74,7 +82,7 @@ void CStopwatch::Write() const
 {
     const QString line = Line();
     qCInfo(logTimes).noquote() << line;
-    WriteFileLog(GetLogPath(u"timer_output.tsv"_s), line);
+    WriteLine(line);
 }
 
 } // namespace orv

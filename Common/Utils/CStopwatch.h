@@ -1,4 +1,4 @@
-// CStopwatch: measures how long something takes and writes one line to the log "timer_output.tsv".
+// CStopwatch: measures how long something takes. Its begin and its result are lines of the log "timer_output.tsv".
 //
 //     CStopwatch timer(u"Startup time:\ttotal_time:\t<total>\n"_s, CStopwatch::Run::Now);
 //
@@ -31,7 +31,7 @@ private:
     using Clock = std::chrono::steady_clock;
 
     QString m_template; // empty when it was refused
-    Clock::time_point m_start;
+    Clock::time_point m_start{};
     std::vector<Clock::duration> m_intervals;
     bool m_runsNow;
 };

@@ -237,6 +237,7 @@ TEST(FileLog, IsSilentUntilSwitchedOnAndBeginsWithTheMachine)
     const QByteArray log = ReadWholeFile(path).value_or(QByteArray());
     EXPECT_TRUE(log.startsWith("\nOS:\n")) << log.toStdString();
     EXPECT_EQ(log.count("OS:"), 1);
+    EXPECT_TRUE(log.contains("Begin timing in format: 100% start:\t<intervals>"));
     EXPECT_TRUE(log.contains("100% start:\t1\t"));
     EXPECT_TRUE(log.endsWith("ms\n\r\n\xC3\xA9\r\n"));
     EXPECT_TRUE(CStopwatch(u"<total> <total>"_s, CStopwatch::Run::Later).Line().isEmpty());
