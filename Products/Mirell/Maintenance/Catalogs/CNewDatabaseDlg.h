@@ -3,6 +3,7 @@
 
 #include "Common/ThemeLib/CMirellDialog.h"
 
+class CPlaceField;
 class QCheckBox;
 class QLineEdit;
 
@@ -18,6 +19,7 @@ public:
     void accept() override;
 
 private:
-    QLineEdit *m_name, *m_folder;
+    QLineEdit* m_name;
+    CPlaceField* m_folder;
     QCheckBox* m_showsName;
 };
