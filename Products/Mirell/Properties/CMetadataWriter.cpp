@@ -307,9 +307,12 @@ void CMetadataWriter::Run(const Waiting& waiting, int number)
     for (const FieldEdit& edit : job.edits)
         if (IsAssignedField(edit.tag) && !isCancelled() && !ApplyAssignments(files, edit, m_dataManager, job.numbers))
             refused.push_back(edit);
-    if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
-        AddFailures({{files, refused, job.numbers},
-            QStringList(files.GetCount(), Str(59114, "The catalog didn't take the change."))});
+    if (!refused.empty()) { // for all of them, and apart from what goes into files: that may have worked
+        QStringList reasons;
+        for (const DirEntryRefCountPtr& file : files)
+            reasons += ExplainRefusal(*file);
+        AddFailures({{files, refused, job.numbers}, reasons});
+    }
     WriteFiles(files, waiting, isCancelled);
 }
 

@@ -469,9 +469,10 @@ void CPropertyBar2::ShowTabs()
         TellWhatIsListed();
     m_stack->setCurrentWidget(m_current ? m_current->widget : m_nothing);
     m_header->setVisible(m_assigned.empty() && m_current && m_pages.front().widget->IsApplicable(m_selection));
-    const bool isFar = !m_selection.IsEmpty() && orv::IsFarFile(m_selection[0]->GetPath());
-    m_header->setEnabled(!isFar); // the catalog doesn't know these files
-    m_organize->setEnabled(!isFar);
+    const bool isKnown = (m_selection.IsEmpty() || !orv::IsFarFile(m_selection[0]->GetPath()))
+        && !m_browser.GetSelectionProperties(EntrySource::ItemSelection).allExcluded;
+    m_header->setEnabled(isKnown); // else the catalog keeps nothing of these files
+    m_organize->setEnabled(isKnown);
 }
 
 void CPropertyBar2::TellWhatIsListed()

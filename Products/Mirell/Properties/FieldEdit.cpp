@@ -352,10 +352,16 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     const bool isCommitted = (ofCatalog.empty() && !(written && !ofFile.empty())) || target->CommitRecord(true);
     if (isCatalogUntold || (!ofCatalog.empty() && !isCommitted)) {
         if (written)
-            return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString(), NotInCatalog);
+            return orv::Failure(ExplainRefusal(*target).toStdString(), NotInCatalog);
         written.error().code = WrittenNowhere;
     }
     return written;
+}
+
+QString ExplainRefusal(const IDirEntry& file)
+{
+    return file.IsExcluded() ? Str(59164, "Its folder is left out of the catalog.")
+                             : Str(59114, "The catalog didn't take the change.");
 }
 
 bool ApplyAssignments(

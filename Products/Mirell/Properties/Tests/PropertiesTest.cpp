@@ -9,6 +9,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
@@ -178,6 +179,16 @@ TEST_F(PropertiesFromCatalog, NothingTakesThePlaceOfATextThatCantBeRead)
     EXPECT_EQ(written.error().code, NotInCatalog);
     EXPECT_EQ(ToPlainText(ReadFromFile(*Entry("a.jpg"), MDSF_IPTC_CITY)), u"Bern"_s);
     EXPECT_EQ(Entry("a.jpg")->GetNotes(LoadMode::Loaded), QString());
+}
+
+TEST_F(PropertiesFromCatalog, PeopleLearnThatAFolderIsLeftOutOfTheCatalog)
+{
+    WritePicture("below/a.jpg");
+    Open();
+    ASSERT_TRUE(Entry("below")->SetExclusionState(true));
+    const auto written = ApplyEdits(Entry("below/a.jpg"), {{MDSF_DB_NOTES, u"Rain"_s}});
+    ASSERT_FALSE(written);
+    EXPECT_EQ(written.error().message, orv::Str(59164, "Its folder is left out of the catalog.").toStdString());
 }
 
 TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUnasked)
