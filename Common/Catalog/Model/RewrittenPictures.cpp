@@ -53,10 +53,30 @@ static bool HasLeft(const IDirEntry& known, const CDBAssetRec& now, bool isSameF
     return summary && !IsFileTimeEmpty(summary->dateTaken) && !SameTimeInMilliseconds(summary->dateTaken, now.EXIFDATE);
 }
 
+// No scan has read it yet, but somebody has spoken about it, or we have written into it.
+static bool WasNeverScanned(const IDirEntry& file)
+{
+    using namespace AssetField;
+    CDBAssetRec record;
+    return file.GetDataManager()->GetDatabase()->Insist(
+               Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded), LMTSCNCMPL | HASORVDBSC, CDBIDVector(), record)
+        == CatalogResult::Done
+        && IsFileTimeEmpty(record.LMTSCNCMPL) && record.HASORVDBSC == TriState::Unset;
+}
+
+// Its record is completed then, and what was said about it stays. The scan that asks for it brings these facts again.
+static bool MakeHalfRecord(const IDirEntry& file)
+{
+    return file.GetDataManager()->GetDatabase()->ChangeAssets(
+        {file.GetAssetID(LoadMode::Loaded)}, {.ChangedFields = AssetField::SIZE | AssetField::FTMODIFIED});
+}
+
 RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit)
 {
-    const bool isNew = file->GetAssetID(LoadMode::Loaded) == 0 || HasHalfRecord(*file);
-    if (!isNew || !file->IsImage() || IsFileTimeEmpty(now.EXIFDATE))
+    if (!file->IsImage() || IsFileTimeEmpty(now.EXIFDATE))
+        return RecordCopy::Nothing;
+    const bool lacksAll = file->GetAssetID(LoadMode::Loaded) == 0 || HasHalfRecord(*file);
+    if (!lacksAll && !WasNeverScanned(*file))
         return RecordCopy::Nothing;
     CDataManager& dataManager = *file->GetDataManager();
     CDBAssetRec facts = now;
@@ -76,15 +96,15 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     };
     std::map<Signs, CDirRefTable> lost;
     for (const CDBAssetRec& record : alike[0]) {
-        if (!SameTimeInMilliseconds(record.EXIFDATE, now.EXIFDATE) || record.WIDTH != now.WIDTH
-            || record.HEIGHT != now.HEIGHT) // smaller versions are for others
+        if (!SameTimeInMilliseconds(record.EXIFDATE, now.EXIFDATE)
+            || std::minmax(record.WIDTH, record.HEIGHT) != std::minmax(now.WIDTH, now.HEIGHT)) // may be for the web
             continue;
         const bool isSameFile
             = !IsFileTimeEmpty(now.FTCREATED) && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
         const bool isSameName = GetFileName(record) == facts.NAME;
         const bool holdsWork = HoldsWork(record) || record.FACEEBDPD == TriState::Yes;
         const DirEntryRefCountPtr gone = CRecordEntries(dataManager).GetEntry(record);
-        if (!gone || !(isSameFile || isSameName || holdsWork)) // may be all of a clock that was never set
+        if (!gone || gone == file || !(isSameFile || isSameName || holdsWork)) // may be all of an unset clock
             continue;
         const std::optional<bool> isSameShot = IsSameShot(*gone, partsOfSecond);
         if (!isSameShot.value_or(isSameFile || isSameName))
@@ -114,6 +134,8 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     if (!step || !(moment || IsLost(*gone)) || !HasLeft(*gone, now, isSameFile)
         || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return RecordCopy::Nothing; // we have moved it meanwhile
+    if (!lacksAll && !MakeHalfRecord(*file))
+        return RecordCopy::Refused;
     if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
         return CopyRecord(*gone, file);
     const bool wasEdited = gone->IsImageEdited(LoadMode::Catalog) || gone->IsDeveloped(LoadMode::Catalog);

@@ -1082,6 +1082,45 @@ TEST_F(MovedFilesTest, PicturesOfABurstThatOthersWriteAnewUnderOtherNamesKeepWha
         EXPECT_EQ(Entry(picture.now)->GetRating(LoadMode::CatalogAgain), 1 + picture.x % 5) << picture.now;
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersWriteAnewUnderAnotherNameKeepsWhatWasSaidAlsoWhenWeAreFasterThanItsScan)
+{
+    const auto writeAnew = [&](const std::string& from, const std::string& to, bool keepsFile = false) {
+        const QString date = u"2024:07:01 10:00:0"_s + Entry(from)->GetName().left(1);
+        TakePicture(from, date, s_left, u"11"_s);
+        Scan();
+        ASSERT_TRUE(Entry(from)->SetRating(3));
+        TakePicture(to, date, {0, 0, 40, 40}, u"11"_s);
+        if (keepsFile) {
+            fs::copy_file(Pictures(to), Pictures(from), fs::copy_options::overwrite_existing);
+            fs::rename(Pictures(from), Pictures(to));
+        }
+        fs::remove(Pictures(from));
+        ASSERT_TRUE(Entry(to)->Exists(true));
+    };
+    for (const bool keepsFile : {false, true}) {
+        const std::string name = keepsFile ? "below/alps.jpg" : "below/lake.jpg";
+        writeAnew(keepsFile ? "4.jpg" : "1.jpg", name, keepsFile);
+        EXPECT_TRUE(Entry(name)->SetCaption(u"Alps"_s));
+        Scan();
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), 3) << name;
+        EXPECT_EQ(Entry(name)->GetCaption(LoadMode::CatalogAgain), u"Alps") << name;
+    }
+
+    writeAnew("2.jpg", "below/rated.jpg");
+    EXPECT_TRUE(Entry("below/rated.jpg")->SetRating(5, StoreMode::FileAndCatalog));
+    Scan();
+    EXPECT_EQ(Entry("below/rated.jpg")->GetRating(LoadMode::CatalogAgain), 5);
+
+    writeAnew("3.jpg", "below/turned.jpg");
+    const QString turned = Entry("below/turned.jpg")->GetPath();
+    const auto metadata = ReadFileMetadata(turned, 1U << orv::kExif);
+    ASSERT_TRUE(metadata && QImage(turned).transformed(QTransform().rotate(90)).save(turned));
+    const ExifMetadata exif = (*metadata)->GetExif();
+    ASSERT_TRUE(WriteFileMetadata(turned, {.exif = &exif}));
+    Scan();
+    EXPECT_EQ(Entry("below/turned.jpg")->GetRating(LoadMode::CatalogAgain), 3);
+}
+
 // Some cameras number each card anew.
 TEST_F(MovedFilesTest, APictureThatOthersMoveAndEditKeepsWhatWasSaidWhenTheNextCardHasTakenItsPlace)
 {
