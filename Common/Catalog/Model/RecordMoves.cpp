@@ -491,8 +491,9 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         if (!step) // we are just moving it: it only looks lost, and its record follows it
             continue;
         const CPictureTurn::CMoment moment(old);
-        // Or writing into it: files of one size and moment would pass for what it was.
-        if (!isCovered && !moment && !IsLost(*old))
+        // Or writing into it: files of one size and moment would pass for what it was. Others may have moved it all the
+        // same, and put the next picture there.
+        if (!isCovered && !moment && !IsLost(*old) && !IsAnotherPicture(*old, record.ASSET_ID, Others::MayBeThese, {}))
             continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded ? IsNewVersion(*old, record, facts.NAME) : HasCopyInItsPlace(record, *old, facts)) {

@@ -1450,6 +1450,27 @@ TEST_F(MovedFilesTest, APictureThatOthersMoveWhileWeWorkOnItKeepsItsStars)
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersMoveWhileWeWorkOnItKeepsItsStarsAlsoWhenTheNextOneHasItsPlace)
+{
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s, s_left, u"11"_s);
+    TakePicture("../next.jpg", u"2024:08:01 10:00:00"_s, s_middle, u"52"_s);
+    Scan();
+    std::promise<void> isBegun, isScanned;
+    std::thread work([&] {
+        const CPictureTurn turn(Entry("a.jpg"));
+        isBegun.set_value();
+        isScanned.get_future().wait();
+    });
+    isBegun.get_future().wait();
+    fs::rename(Pictures("a.jpg"), Pictures("below/b.jpg"));
+    fs::rename(Pictures("../next.jpg"), Pictures("a.jpg"));
+    Scan("below");
+    isScanned.set_value();
+    work.join();
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("below/b.jpg"));
+}
+
 TEST_F(MovedFilesTest, WhatOthersPutInThePlaceOfAPictureThatWeHaveWrittenIsAnotherOneAlsoBeforeAScan)
 {
     TakePicture("a.jpg", u"2024:07:01 10:00:00"_s, s_left, u"11"_s);
