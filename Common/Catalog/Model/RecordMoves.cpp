@@ -259,6 +259,18 @@ bool IsDescribed(const CDBAssetRec& record)
         || record.HasKeywords;
 }
 
+// People have said something about the file, or the catalog doesn't tell.
+bool HasWords(const IDirEntry& file)
+{
+    using namespace AssetField;
+    constexpr Mask fields = ORVDBUPOFF | TAGGED | FACEEBDPD | RATING | LABEL | Memberships;
+    CDBAssetRec record;
+    return file.GetDataManager()->GetDatabase()->Insist(
+               Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded), fields, CDBIDVector(), record)
+        != Done
+        || HoldsWork(record) || record.FACEEBDPD == TriState::Yes || IsDescribed(record);
+}
+
 // The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too. So does
 // its original, under `itsOriginal`, as soon as the one that comes has really come. What was said is forgotten only if
 // it is also written in its file, and nobody can have overwritten that.
@@ -481,6 +493,8 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         // The path is the same, but the disk isn't: it was mounted where the folder had been, with copies of its files.
         const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
+            continue;
+        if (isCovered && hasWhole && HasWords(*file)) // the disk was away for a while, and is back
             continue;
         // Many disks have one time of birth for all files whose cameras wrote none, and one size for all RAW files.
         if (GetFileName(record) != facts.NAME && !HasSameContents(record, facts)

@@ -274,6 +274,28 @@ TEST_F(MovedFilesTest, ACopyOnTheDiskThatReplacesAnotherKnowsWhatWasSaid)
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
 }
 
+TEST_F(MovedFilesTest, APictureOfADriveTakesNothingFromTheOneInTheFolderWhereThatIsMounted)
+{
+    fs::create_directory(Pictures("drive"));
+    for (const char* folder : {"drive/", "below/"})
+        fs::copy_file(Pictures("a.jpg"), Pictures(folder) + "a.jpg");
+    for (const char* folder : {"drive/", "below/"})
+        fs::last_write_time(Pictures(folder) + "a.jpg", fs::last_write_time(Pictures("a.jpg")));
+    ASSERT_TRUE(Entry("below/a.jpg")->SetRating(1));
+    const std::string drive = Pictures("drive"), place = Pictures("below");
+    if (mount(drive.c_str(), place.c_str(), nullptr, MS_BIND, nullptr) != 0)
+        GTEST_SKIP() << "this user may not mount";
+    const auto unmount = qScopeGuard([&] { umount2(place.c_str(), MNT_DETACH); });
+    const DirEntryRefCountPtr picture = Entry("below/a.jpg");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return picture->GetAssetID(LoadMode::Loaded) == 0; }));
+    WritePicture("drive/a.jpg", 90); // the same folder
+    EXPECT_TRUE(picture->Exists(true) && picture->SetRating(3));
+    fs::copy_file(Pictures("a.jpg"), place + "/a.jpg", fs::copy_options::overwrite_existing);
+    fs::last_write_time(place + "/a.jpg", fs::last_write_time(Pictures("a.jpg")));
+    Scan("below");
+    EXPECT_EQ(picture->GetRating(LoadMode::CatalogAgain), 3);
+}
+
 TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
 {
     fs::create_directory(Pictures("../away"));
