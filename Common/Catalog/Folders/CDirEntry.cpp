@@ -283,8 +283,8 @@ QString CDirEntry::GetDisplayPath() const
         return GetDisplayName();
     const QString path = GetPath();
     if (orv::IsBelowFolder(path, CPrivateFolderRoot::GetDataFolder()))
-        return orv::Str(18222, "Private folder") + u'/' // people know nothing of the archives behind it
-            + orv::ToDisplayName(path.mid(CPrivateFolderRoot::GetDataFolder().size()).section(u'/', 3));
+        return orv::PathCombine(orv::Str(18222, "Private folder"), // people know nothing of the archives behind it
+            orv::ToDisplayName(path.mid(CPrivateFolderRoot::GetDataFolder().size()).section(u'/', 3)));
     for (const QString& place : {orv::GetCamerasFolder(), orv::GetOnlineFolder(), orv::GetDiscsFolder()})
         if (orv::IsBelowFolder(path, place))
             return orv::ToDisplayName(path.mid(place.size() + 1)); // "EOS 5D/DCIM"

@@ -144,11 +144,11 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
     connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex& index) {
         if (const DirEntryRefCountPtr folder = m_tree->GetEntry(index);
             folder && folder != GetFolder() && m_view->hasFocus())
-            m_path->setEditText(ToText(folder->GetPath()));
+            ShowFolder(folder);
     });
     LoadFolderHistory();
     if (m_path->count() == 0 && entries[0]->GetParent())
-        m_path->setEditText(ToText(entries[0]->GetParent()->GetPath()));
+        ShowFolder(entries[0]->GetParent());
     m_path->lineEdit()->selectAll();
     m_path->setFocus();
 }
@@ -160,12 +160,21 @@ CMoveCopyExtractFilesToDlg::~CMoveCopyExtractFilesToDlg()
 
 void CMoveCopyExtractFilesToDlg::ProposeFolder(const QString& path)
 {
-    m_path->setEditText(ToText(path));
+    ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
     m_path->lineEdit()->selectAll();
+}
+
+// People know nothing of the archives behind the private folder, so the field names it as the window does.
+void CMoveCopyExtractFilesToDlg::ShowFolder(const DirEntryRefCountPtr& folder)
+{
+    m_private = CPrivateFolderRoot::IsPrivate(*folder) ? folder : DirEntryRefCountPtr();
+    m_path->setEditText(m_private ? folder->GetDisplayPath() : ToText(folder->GetPath()));
 }
 
 DirEntryRefCountPtr CMoveCopyExtractFilesToDlg::GetFolder() const
 {
+    if (m_private && m_path->currentText() == m_private->GetDisplayPath())
+        return m_private;
     const QString path = FromText(m_path->currentText());
     return path.startsWith(u'/') ? m_browser.GetDataManager()->GetEntryForPath(QDir::cleanPath(path))
                                  : DirEntryRefCountPtr();
@@ -230,9 +239,10 @@ void CMoveCopyExtractFilesToDlg::AskForNewFolder()
         return;
     const DirEntryRefCountPtr parent = GetFolder();
     const QString path = orv::PathCombine(parent->GetPath(), *name);
-    MakeFolder(m_browser.GetDataManager()->GetEntryForPath(path), [this, parent, path] {
+    const DirEntryRefCountPtr folder = m_browser.GetDataManager()->GetEntryForPath(path);
+    MakeFolder(folder, [this, parent, folder] {
         CFolderTree::RefreshEverywhere(CDirRefTable({parent}));
-        m_path->setEditText(ToText(path));
+        ShowFolder(folder);
         m_path->setFocus();
     });
 }

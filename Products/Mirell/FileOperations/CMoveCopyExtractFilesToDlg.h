@@ -37,6 +37,7 @@ public:
 private:
     void LoadFolderHistory();
     void SaveFolderHistory() const;
+    void ShowFolder(const DirEntryRefCountPtr& folder);
     void RevealFolder();
     void AskForNewFolder();
     void MakeFolder(const DirEntryRefCountPtr& folder, std::function<void()> then);
@@ -46,6 +47,7 @@ private:
     QComboBox* m_collide;
     CFolderTree* m_tree;
     CBaseTreeCtrl* m_view;
+    DirEntryRefCountPtr m_private; // the folder that was shown last, when it is private: its text doesn't lead there
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look for folders and make them
 };
