@@ -39,4 +39,16 @@ QImage ToGrey(const QImage& picture, QSize size)
         .convertToFormat(QImage::Format_Grayscale8);
 }
 
+int SumDifferences(const QImage& one, const QImage& other, QSize size)
+{
+    const QImage here = ToGrey(one, size), there = ToGrey(other, size);
+    int sum = 0;
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x) {
+            const int difference = here.constScanLine(y)[x] - there.constScanLine(y)[x];
+            sum += difference * difference;
+        }
+    return sum;
+}
+
 } // namespace orv

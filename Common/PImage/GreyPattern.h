@@ -23,4 +23,7 @@ struct GreyPattern {
 
 [[nodiscard]] QImage ToGrey(const QImage& picture, QSize size = {GreyPattern::Side, GreyPattern::Side});
 
+// The sum of their squares, pixel by pixel at this size. 0: nobody would see a difference.
+[[nodiscard]] int SumDifferences(const QImage& one, const QImage& other, QSize size);
+
 } // namespace orv

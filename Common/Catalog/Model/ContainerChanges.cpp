@@ -67,14 +67,7 @@ bool IsPictureOfFace(const QImage& portrait, const QByteArray& face)
     const QImage picture = QImage::fromData(face);
     if (portrait.isNull() || picture.size() != portrait.size())
         return false;
-    const QImage one = orv::ToGrey(portrait, size), other = orv::ToGrey(picture, size);
-    int sum = 0;
-    for (int y = 0; y < size.height(); ++y)
-        for (int x = 0; x < size.width(); ++x) {
-            const int difference = one.constScanLine(y)[x] - other.constScanLine(y)[x];
-            sum += difference * difference;
-        }
-    return sum <= most;
+    return orv::SumDifferences(portrait, picture, size) <= most;
 }
 
 // The face that has lent the person its picture, unless it is in this asset: else 0, also when nobody knows. `known`

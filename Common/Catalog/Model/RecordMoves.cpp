@@ -395,20 +395,6 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
-// Those of a burst are almost the same.
-int CountDifferences(const QImage& one, const QImage& other)
-{
-    constexpr QSize size(128, 128);
-    const QImage here = orv::ToGrey(one, size), there = orv::ToGrey(other, size);
-    int sum = 0;
-    for (int y = 0; y < size.height(); ++y)
-        for (int x = 0; x < size.width(); ++x) {
-            const int difference = here.constScanLine(y)[x] - there.constScanLine(y)[x];
-            sum += difference * difference;
-        }
-    return sum;
-}
-
 // Uncompressed pictures of a series have one size, and several may have been made in one moment. When others have
 // renamed one, it may be that of each record whose file is gone or has been altered since, and only the thumbnails in
 // the catalog tell which. Of these records the likeliest stays, with those of its copies; none when nothing tells.
@@ -431,7 +417,7 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
         if (CDBThumbnailRec stored;
             !now.isNull() && dataManager.GetDatabase()->Insist(Request::GetThumbnailInfo, 1, assetID, stored) == Done)
             if (const QImage before = QImage::fromData(stored.THUMBNAIL); !before.isNull())
-                rival.first = CountDifferences(before, now);
+                rival.first = orv::SumDifferences(before, now, {128, 128}); // those of a burst are almost the same
     auto likes = rivals | std::views::values;
     const bool looksTell = std::ranges::min(likes).first == 0 // whatever those look like that have no thumbnail yet
         || std::ranges::none_of(likes, [](const auto& rival) { return rival.first == unlike; });
