@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/DesktopParts/KeysAhead.h"
@@ -310,6 +311,15 @@ void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
 
 // Ratings, labels, tags
 
+static QString ExplainRefusal(const IDirEntry& entry)
+{
+    CFolderRoots* const roots = entry.GetDataManager()->GetFolderRoots();
+    if (roots && roots->HasLostDriveOf(entry.GetPath()))
+        return Str(122024, "The drive isn't connected any more.");
+    return entry.IsExcluded() ? Str(122025, "The folder is kept out of the catalog.")
+                              : Str(122023, "The catalog may be busy or closed, or the disk full.");
+}
+
 void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change)
 {
     if (entries.IsEmpty())
@@ -334,14 +344,16 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         while (earlier.valid() && hasTime()
             && earlier.wait_for(std::chrono::milliseconds(s_reportMs)) != std::future_status::ready) { }
         int failed = 0;
-        QStringList refused; // the first of them
+        QStringList refused, reasons; // of the first of them
         QDeadlineTimer nextReport(s_reportMs);
         for (int i = 0; i < entries.GetCount() && !*cancelled && hasTime(); ++i) {
             if (constexpr int AtOnce = 200; i % AtOnce == 0 && entries.GetCount() > 1) // each would list its folder
                 SetApartBeforeScan(
                     CDirRefTable({entries.begin() + i, entries.begin() + std::min(i + AtOnce, entries.GetCount())}));
-            if (!change(*entries[i]) && ++failed <= s_mostNames)
+            if (!change(*entries[i]) && ++failed <= s_mostNames) {
                 refused << entries[i]->GetDisplayName();
+                reasons << ExplainRefusal(*entries[i]);
+            }
             if (!nextReport.hasExpired())
                 continue;
             nextReport.setRemainingTime(s_reportMs);
@@ -350,6 +362,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
                 GetListCtrl()->viewport()->update();
             });
         }
+        reasons.removeDuplicates();
         finished->set_value();
         port.Post([=, this] {
             progress->End();
@@ -360,6 +373,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
                 return;
             QString message = failed == 1 ? Str(122020, "“%1” couldn't be changed.").arg(refused[0])
                                           : Str(122021, "%1 files couldn't be changed.").arg(failed);
+            message += u' ' + reasons.join(u' ');
             if (failed > 1)
                 message += u'\n' + refused.join(u'\n');
             if (failed > refused.size())
