@@ -25,9 +25,14 @@ namespace {
 
 constexpr size_t LongestName = 255; // bytes, on every file system of ours
 
+bool IsDiskFull(const orv::Error& error)
+{
+    return error.code == ENOSPC || error.code == EDQUOT;
+}
+
 QString ToSentence(const orv::Error& error)
 {
-    if (error.code == ENOSPC || error.code == EDQUOT) // the system says it in its own language
+    if (IsDiskFull(error)) // the system says it in its own language
         return orv::Str(222453, "the disk is full");
     return error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code)) : QString::fromStdString(error.message);
 }
@@ -63,6 +68,7 @@ FileOpAnswer CFileOpEngine::Ask(State state, const orv::Error& error)
 {
     m_context.state = state;
     m_context.error = ToSentence(error);
+    m_context.isDiskFull = IsDiskFull(error);
     const FileOpAnswer answer = m_request.decide                 ? m_request.decide(m_context)
         : state == State::Exists || state == State::SidecarTaken ? FileOpAnswer::Skip
         : state == State::Progress                               ? FileOpAnswer::Continue
@@ -299,7 +305,9 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
                 trashed = orv::MoveToTrash(path);
             if (!trashed)
                 notes.Forget(); // they would come back instead of what is said later
-            return !trashed && trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
+            // The trash takes some room, too, and who deletes on a full disk wants to make some.
+            const bool hasNone = !trashed && (trashed.error().code == ENOTSUP || IsDiskFull(trashed.error()));
+            return hasNone ? orv::Result<>() : trashed;
         });
     if (step == Step::Done && !trashed) {
         const FileOpAnswer answer = Ask(State::NoTrash, trashed.error());

@@ -46,6 +46,7 @@ struct FileOpContext {
     uint64_t bytesDone = 0, bytesTotal = 0; // of this file
     int index = 0, count = 0;               // of the chosen items and of what their folders turn out to hold
     QString error;
+    bool isDiskFull = false; // that's why
     bool canCancel = true;   // else things would be in both places: the rest is done, and what fails is told
     bool hasArrived = false; // what was moved is at its new place, and now leaves the old one
 };

@@ -341,9 +341,10 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         = QJsonDocument(QJsonObject{{u"note"_s, orv::GetFileNamePart(path)}}).toJson(QJsonDocument::Compact);
 }
 
-static auto NotKept()
+static auto NotKept(int code = -1)
 {
-    return orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString());
+    const bool isFull = code == ENOSPC || code == EDQUOT; // else it's no reason that a person could mend
+    return orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString(), isFull ? code : -1);
 }
 
 orv::Result<QByteArray> TrashNotes::GetOnly() const
@@ -367,7 +368,9 @@ orv::Result<QByteArray> TrashNotes::GetForAnyCatalog() const
 static orv::Result<> Write(const QString& path, const QByteArray& note)
 {
     const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
-    return file && (*file)->write(note) == note.size() && (*file)->flush() ? orv::Result<>() : NotKept();
+    if (!file)
+        return NotKept(file.error().code);
+    return (*file)->write(note) == note.size() && (*file)->flush() ? orv::Result<>() : NotKept(ENOSPC);
 }
 
 orv::Result<> TrashNotes::Keep() const
@@ -379,7 +382,8 @@ orv::Result<> TrashNotes::Keep() const
     const QString folder = GetFolder(m_dataManager.GetCatalogPath());
     static std::once_flag tidied;
     std::call_once(tidied, DeleteOldNotes, folder);
-    static_cast<void>(orv::CreateFolders(folder)); // writing tells
+    if (const auto made = orv::CreateFolders(folder); !made)
+        return NotKept(made.error().code);
     for (const auto* const files : {&m_notes, &m_links})
         for (const auto& [path, text] : *files)
             if (auto written = Write(path, text); !written)

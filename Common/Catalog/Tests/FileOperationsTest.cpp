@@ -14,6 +14,7 @@
 #include <QTest>
 
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 #include <fstream>
@@ -545,6 +546,28 @@ TEST_F(FileOperationsTest, WhatGoesAwayWithItsCardDoesntCountAsDeleted)
     EXPECT_EQ(request.Run(), FileOpResult::NotAllowed);
     EXPECT_EQ(request.GetProcessed().GetCount(), 1);
     EXPECT_TRUE(QFile::exists(volume.filePath(u"b.jpg"_s)));
+}
+
+TEST_F(FileOperationsTest, WhatHasNoRoomInTheTrashOfAFullDiskCanBeDeletedForEver)
+{
+    QDir(folder.path()).mkdir(u"full"_s);
+    const std::string disk = folder.filePath(u"full"_s).toStdString();
+    if (mount("full", disk.c_str(), "tmpfs", 0, "size=64k") != 0)
+        GTEST_SKIP() << "this user may not mount";
+    Write("full/a.jpg");
+    Write("full/rest", std::string(100'000, 'x')); // as much of it as there is room for
+    CFileOpRequest request(FileOpKind::Delete);
+    request.AddEntry(Entry("full/a.jpg"));
+    request.decide = [&](const FileOpContext& context) {
+        if (context.state == FileOpContext::State::Progress)
+            return FileOpAnswer::Continue;
+        EXPECT_EQ(context.state, FileOpContext::State::NoTrash);
+        EXPECT_TRUE(context.isDiskFull);
+        return FileOpAnswer::Replace;
+    };
+    EXPECT_EQ(request.Run(), FileOpResult::Done);
+    EXPECT_THAT(List("full"), ElementsAre(u"rest"_s));
+    umount2(disk.c_str(), MNT_DETACH);
 }
 
 TEST_F(FileOperationsTest, SkippedPicturesKeepTheirSidecarsOnACardThatComesBack)

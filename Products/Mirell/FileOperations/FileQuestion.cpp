@@ -116,7 +116,9 @@ FileQuestion MakeFileQuestion(
         return question;
     case FileOpContext::State::NoTrash:
         // The Enter that agreed to the trash, pressed twice, must not destroy anything.
-        question.text = Str(122054, "“%1” can't go to the trash, because this").arg(name);
+        question.text = Str(context.isDiskFull ? TextId(122060, "“%1” can't go to the trash, because the")
+                                               : TextId(122054, "“%1” can't go to the trash, because this"))
+                            .arg(name);
         question.choices = {{TextId(122053, "Skip"), Skip}, {TextId(122055, "Delete for ever"), Replace}};
         return question;
     case FileOpContext::State::ReadOnly:

@@ -152,7 +152,7 @@ private:
     void Delete(const std::vector<int>& files, bool mayBeForEver)
     {
         CFileOpRequest request(FileOpKind::Delete);
-        bool hasTrash = true;
+        QString whyNoTrash;
         request.confirmReadOnly = true;
         request.decide = [&](FileOpContext& context) {
             if (context.state == FileOpContext::State::Progress)
@@ -160,7 +160,8 @@ private:
                     ? FileOpAnswer::Continue
                     : FileOpAnswer::Cancel;
             if (context.state == FileOpContext::State::NoTrash && !mayBeForEver) {
-                hasTrash = false;
+                whyNoTrash
+                    = context.isDiskFull ? Str(222453, "the disk is full") : Str(282072, "this drive has no trash");
                 return FileOpAnswer::Skip;
             }
             return m_host.decide(context, FileOpKind::Delete);
@@ -177,7 +178,7 @@ private:
                 ++m_report.deleted;
                 OnGone(files[i]);
             } else if (!m_report.wasCancelled) {
-                Leave(Entry(files[i]).path, hasTrash ? request.GetError() : Str(282072, "this drive has no trash"));
+                Leave(Entry(files[i]).path, whyNoTrash.isEmpty() ? request.GetError() : whyNoTrash);
             }
     }
 
