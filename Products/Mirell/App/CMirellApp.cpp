@@ -257,7 +257,10 @@ void CMirellApp::EndWithoutQuestions()
         m_handedOver.push_back({{.action = StartRequest::Action::Kill}, {}}); // what waits would begin a new session
         return exit();
     }
-    if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, and can be cancelled
+    const auto isHeld = [] { return !CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty(); };
+    if (QWidget* const field = isHeld() ? nullptr : focusWidget())
+        field->clearFocus(); // a name that is half typed counts, and a busy catalog takes it late
+    if (isHeld())            // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());

@@ -219,7 +219,7 @@ void CFaceDetectionController::Change(std::function<bool(Picture&, CCatalogPeopl
             if (picture == m_picture && --m_changes == 0)
                 ReadAgain();
             if (!succeeded)
-                Q_EMIT Refused();
+                Q_EMIT Refused(picture->entry);
         });
     });
 }

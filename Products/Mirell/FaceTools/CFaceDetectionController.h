@@ -70,8 +70,8 @@ Q_SIGNALS:
     void Leaving(); // whoever has a name half typed hands it over now
     void Changed();
     void Highlighted();
-    void Refused();            // the catalog didn't take a change
-    void Storing(int changes); // that wait for the catalog, of all pictures
+    void Refused(const DirEntryRefCountPtr& entry); // the catalog didn't take a change to the faces in it
+    void Storing(int changes);                      // that wait for the catalog, of all pictures
 
 private:
     struct Contents {

@@ -88,17 +88,15 @@ void CViewerFaces::ShowStoring(int changes)
 }
 
 // Once, also when several changes in a row have failed.
-void CViewerFaces::TellRefusal()
+void CViewerFaces::TellRefusal(const DirEntryRefCountPtr& entry)
 {
     if (m_isTelling)
         return;
     m_isTelling = true;
     const QPointer self(this);
-    ::TellRefusal(Frame(),
-        Str(225017,
-            "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces are "
-            "shown as they are stored."),
-        Str(225045, "Saving the faces"));
+    const QString name = entry->GetDisplayName(); // the person may have gone on to others
+    ::TellRefusal(Frame(), Str(225017, "The catalog couldn't take the change to the faces in “%1”.").arg(name),
+        Str(225046, "Saving the faces in “%1”").arg(name));
     if (self)
         m_isTelling = false;
 }

@@ -29,7 +29,7 @@ private:
     void SetFaceTool(bool on);
     void TakeFileCommands();
     void FollowPicture();
-    void TellRefusal();
+    void TellRefusal(const DirEntryRefCountPtr& entry);
     void ShowStoring(int changes);
 
     CMirellFaceDetectionBar* m_pane;
