@@ -48,6 +48,14 @@ void AskForSnapshotName(
     }
 }
 
+// Undo doesn't bring back what a snapshot held.
+bool MayReplaceSnapshot(QWidget* owner, const QString& question, const QString& action)
+{
+    return MirellMessageBox(owner, question, MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = action, .defaultAnswer = MessageAnswer::Cancel})
+        == MessageAnswer::Ok;
+}
+
 void ShowSnapshotMenu(CDevelopSession& session, QListWidget& list, QPoint at)
 {
     CSnapshotController& snapshots = session.Snapshots();
@@ -56,13 +64,19 @@ void ShowSnapshotMenu(CDevelopSession& session, QListWidget& list, QPoint at)
     if (const QListWidgetItem* item = list.itemAt(at) ? list.itemAt(at) : list.currentItem()) {
         const QString name = item->text();
         menu.addSeparator();
-        menu.addAction(Str(150199, "Update with the present settings"),
-            [&, name] { snapshots.OverwriteSnapshot(name, SerializeDevelopParams(session.GetParams())); });
+        menu.addAction(Str(150199, "Update with the present settings"), [&, name] {
+            if (MayReplaceSnapshot(&list, Str(150276, "Replace the settings that the snapshot “%1” holds?").arg(name),
+                    Str(150016, "Replace")))
+                snapshots.OverwriteSnapshot(name, SerializeDevelopParams(session.GetParams()));
+        });
         menu.addAction(Str(150193, "Rename…"), [&, name] {
             AskForSnapshotName(&list, Str(150200, "Rename snapshot"), name,
                 [&](const QString& newName) { return newName == name || snapshots.RenameSnapshot(name, newName); });
         });
-        menu.addAction(Str(150026, "Delete"), [&, name] { snapshots.DeleteSnapshot(name); });
+        menu.addAction(Str(150026, "Delete"), [&, name] {
+            if (MayReplaceSnapshot(&list, Str(150277, "Delete the snapshot “%1”?").arg(name), Str(150026, "Delete")))
+                snapshots.DeleteSnapshot(name);
+        });
     }
     menu.exec(list.viewport()->mapToGlobal(at));
 }
