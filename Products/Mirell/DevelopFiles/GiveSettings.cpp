@@ -25,7 +25,8 @@ namespace {
 // Developing takes all cores by itself, and hundreds of megabytes. A second one decodes and saves meanwhile.
 constexpr int MostDeveloped = 2, MostStored = 4;
 
-bool IsAnyEdited(QWidget* owner, const CDirRefTable& pictures)
+// Nothing: the person has called it off.
+std::optional<bool> IsAnyEdited(QWidget* owner, const CDirRefTable& pictures)
 {
     bool isAny = false;
     const auto look = [&](MP_Callbacks& progress) {
@@ -35,9 +36,11 @@ bool IsAnyEdited(QWidget* owner, const CDirRefTable& pictures)
         }
         return true;
     };
-    return CMirellMarqueeProgressDialog::Run(owner, {.title = Str(133001, "Looking at the files"), .work = look})
-        != ORV_ProgressMarqueeResult::Succeeded
-        || isAny;
+    const auto looked
+        = CMirellMarqueeProgressDialog::Run(owner, {.title = Str(133001, "Looking at the files"), .work = look});
+    if (looked == ORV_ProgressMarqueeResult::Cancelled)
+        return std::nullopt;
+    return looked == ORV_ProgressMarqueeResult::Failed || isAny;
 }
 
 void DevelopLater(const DirEntryRefCountPtr& picture)
@@ -103,7 +106,10 @@ BatchReport ChangeSettings(QWidget* owner, const SettingsWork& work)
 
 BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTable& pictures, const GivenSettings& given)
 {
-    if (IsAnyEdited(owner, pictures)
+    const std::optional<bool> isAnyEdited = IsAnyEdited(owner, pictures);
+    if (!isAnyEdited)
+        return {.wasCancelled = true};
+    if (*isAnyEdited
         && MirellMessageBox(owner,
                pictures.GetCount() == 1
                    ? Str(22581, "This picture was edited before. Pasting the settings replaces these edits. Continue?")
