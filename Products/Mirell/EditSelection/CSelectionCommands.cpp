@@ -196,11 +196,11 @@ void CSelectionCommands::Manage(const QStringList& names)
         return;
     Run(dialog.windowTitle(),
         [removed = dialog.GetRemoved(), size = m_session.Document()->GetCanvasSize()](CPreviewWorker::Job&) {
-            Result<> all;
+            std::string faults;
             for (const QString& name : removed)
-                if (Result<> one = DeleteSavedSelection(size, name); !one)
-                    all = one;
-            return all;
+                if (const Result<> done = DeleteSavedSelection(size, name); !done)
+                    faults += (faults.empty() ? "" : "\n") + done.error().message;
+            return faults.empty() ? Result<>() : Failure(faults);
         });
 }
 
