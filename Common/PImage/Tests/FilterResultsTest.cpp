@@ -246,6 +246,21 @@ TEST(FilterResults, DrawnLinesGrowWithThePicture)
         }
 }
 
+// Soft waves are no edges, though they are steeper in a reduced picture.
+TEST(FilterResults, APreviewKeepsToTheEdgesOfTheWholePicture)
+{
+    QImage waves(800, 800, QImage::Format_Grayscale8);
+    for (int y = 0; y < 800; ++y)
+        for (int x = 0; x < 800; ++x)
+            waves.scanLine(y)[x] = uchar(128 + 20 * std::sin(x / 10.0) * std::sin(y / 10.0));
+    const CDIBPtr whole = FromQImage(waves), small = IP_Resize(whole, {200, 200}, ResizeKind::Average);
+    CUnsharpMaskParams params;
+    params.m_radius = 12;
+    params.m_maskAmount = 60;
+    params.m_pixelScale = 0.25F;
+    EXPECT_LT(MeanDifference(ToQImage(small), ToQImage(CUnsharpMask().Apply(small, params))), 0.1);
+}
+
 TEST(FilterResults, ABulgeIsAsStrongInThePreview)
 {
     QImage picture(1600, 1200, QImage::Format_RGB32);

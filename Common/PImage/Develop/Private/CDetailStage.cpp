@@ -124,8 +124,9 @@ CDIBPtr CDetailStage::Sharpen(
     return m_sharpened.Get(job, SeenBy(surface, {sharpness}), wanted, sharpness, job.settings.detail, job.scale, [&] {
         // No radius is less than a pixel: a preview gets less of the amount instead.
         auto sharpen = StepOf<CUnsharpMaskParams>(job.params, 0.88, 0.93);
-        sharpen.m_radius = std::max(float(wanted.Radius) * job.scale, 1.0F);
-        const float part = float(wanted.Radius) * job.scale / sharpen.m_radius;
+        sharpen.m_pixelScale = job.scale;
+        sharpen.m_radius = std::max(float(wanted.Radius), 1 / job.scale);
+        const float part = float(wanted.Radius) / sharpen.m_radius;
         sharpen.m_amount = int(std::lround(float(wanted.Amount) * part));
         sharpen.m_threshold = wanted.Threshold;
         sharpen.m_maskAmount = wanted.MaskAmount;

@@ -1,9 +1,6 @@
 #include "Common/PImage/Filters/Detail/CUnsharpMask.h"
 
-#include "Common/PImage/Convert.h"
-#include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Private/FilterTools.h"
-#include "Common/PImage/Scaling.h"
 
 namespace orv {
 
@@ -28,12 +25,14 @@ struct Gain {
     float threshold, band;
 };
 
-// Turns an edge's strength into how much is sharpened there.
-std::vector<float> EdgeWeights(int amount, int most)
+// Turns an edge's strength into how much is sharpened there. In a reduced picture edges are steeper: in photographs
+// about so much that a preview then keeps to those that the whole picture has.
+std::vector<float> EdgeWeights(const CUnsharpMaskParams& wanted, int most)
 {
     std::vector<float> weights(size_t(most) + 1, 1);
-    for (size_t i = 0; amount > 0 && i < weights.size(); ++i)
-        weights[i] = std::clamp(1.3F - 1.5F * std::exp(-float(i) / (float(most * amount) / 100)), 0.0F, 1.0F);
+    const float unit = float(most * wanted.m_maskAmount) / 100 / std::pow(wanted.m_pixelScale, 0.75F);
+    for (size_t i = 0; unit > 0 && i < weights.size(); ++i)
+        weights[i] = std::clamp(1.3F - 1.5F * std::exp(-float(i) / unit), 0.0F, 1.0F);
     return weights;
 }
 
@@ -55,7 +54,7 @@ CDIBPtr Sharpen(const CDIB& source, const Planes& planes, const CUnsharpMaskPara
 {
     constexpr int most = Sample(~0);
     const Gain gain(wanted, most);
-    const std::vector<float> weights = EdgeWeights(planes.edges ? wanted.m_maskAmount : 0, most);
+    const std::vector<float> weights = EdgeWeights(wanted, most);
     const int channels = source.GetChannelCount();
     const auto add = channels == 1 ? AddSteps<Sample, 1> : channels == 3 ? AddSteps<Sample, 3> : AddSteps<Sample, 4>;
     return MakeRows(source, StepOf<ProgressOnly>(wanted, 0.8, 1), [&](int y, uint8_t* row) {
@@ -89,25 +88,6 @@ CUnsharpMask::CUnsharpMask()
 {
 }
 
-CDIBPtr CUnsharpMask::EdgesFor(const CDIBPtr& source, const CUnsharpMaskParams& wanted)
-{
-    const CDIBPtr picture = wanted.m_pMask && !wanted.m_showMask ? wanted.m_pMask : source;
-    CDIBPtr edges = Intermediate(
-        picture, "edges", {}, [&] { return GradientMagnitude(GrayOf(picture), PartOf(wanted, 0.5, 0.8)); });
-    if (edges && picture != source) {
-        const QSize size = wanted.m_targetSize.isEmpty() ? (wanted.m_maskRect.isEmpty() ? source : edges)->GetSize()
-                                                         : wanted.m_targetSize;
-        edges = Intermediate(edges, "fitted edges", {double(size.width()), double(size.height())},
-            [&] { return size == edges->GetSize() ? edges : IP_Resample(edges, size); });
-        CCropParams crop;
-        crop.m_cropRect = wanted.m_maskRect;
-        edges = crop.m_cropRect.isEmpty() ? edges : CCrop().Apply(edges, crop);
-    }
-    return source->IsSameSize(edges)
-        ? IP_ConvertPixelFormat(edges, source->Is16BitPerChannel() ? FormatGray16 : FormatGray8)
-        : CDIBPtr();
-}
-
 CDIBPtr CUnsharpMask::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CUnsharpMaskParams>(params);
@@ -116,12 +96,14 @@ CDIBPtr CUnsharpMask::Run(const CDIBPtr& source, const CFilterParams& params)
         || (amounts && (amounts->GetPixelFormat() != FormatGray16 || !source->IsSameSize(amounts))))
         return {};
     const double radius = wanted.m_radius * wanted.m_pixelScale;
-    const bool needsEdges = wanted.m_maskAmount > 0;
     Planes planes;
     planes.luma = Intermediate(source, "luma", {}, [&] { return GrayOf(source); });
     planes.soft = Intermediate(
         source, "soft", {radius}, [&] { return Blurred(planes.luma, radius, PartOf(params, 0.1, 0.5)); });
-    if (!planes.luma || !planes.soft || (needsEdges && !(planes.edges = EdgesFor(source, wanted))))
+    if (wanted.m_maskAmount > 0)
+        planes.edges = Intermediate(
+            source, "edges", {}, [&] { return GradientMagnitude(planes.luma, PartOf(wanted, 0.5, 0.8)); });
+    if (!planes.luma || !planes.soft || (wanted.m_maskAmount > 0 && !planes.edges))
         return {};
     return WithSamples(*source, [&]<typename Sample>(Sample) { return Sharpen<Sample>(*source, planes, wanted); });
 }

@@ -14,19 +14,13 @@ struct CUnsharpMaskParams : CFilterParamsOf<CUnsharpMaskParams> {
     int m_maskAmount = 0;            // how much it keeps to edges
     bool m_copyAlphaChannel = false; // likewise: the alpha always stays
     bool m_showMask = false;         // shows where it sharpens
-    // A preview finds its edges on the whole picture: that is brought to m_targetSize, where the source lies at
-    // m_maskRect.
-    CDIBPtr m_pMask;
-    QSize m_targetSize;
-    QRect m_maskRect;       // empty: all of it
-    CDIBPtr m_pLocalAmount; // 16-bit grey of the source's size: an amount for each pixel, in place of m_amount
+    CDIBPtr m_pLocalAmount;          // 16-bit grey of the source's size: an amount for each pixel, in place of m_amount
 
     [[nodiscard]] FieldList Fields() override
     {
         return {{"Amount", m_amount, 0, 1000}, {"Radius", m_radius, 0, 3000}, {"Threshold", m_threshold, 0, 255},
             {"Detail", m_detail, 0, 100}, {"UseNoCache", m_useNoCache}, {"MaskAmount", m_maskAmount, 0, 100},
-            {"CopyAlphaChannel", m_copyAlphaChannel}, Unstored(m_showMask), Unstored(m_pMask), Unstored(m_targetSize),
-            Unstored(m_maskRect), Unstored(m_pLocalAmount)};
+            {"CopyAlphaChannel", m_copyAlphaChannel}, Unstored(m_showMask), Unstored(m_pLocalAmount)};
     }
 };
 
@@ -38,9 +32,6 @@ public:
 protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
     [[nodiscard]] bool HandlesAlpha(const CFilterParams& /*params*/) const override { return false; }
-
-private:
-    [[nodiscard]] CDIBPtr EdgesFor(const CDIBPtr& source, const CUnsharpMaskParams& wanted);
 };
 
 } // namespace orv
