@@ -66,7 +66,7 @@ void InstallHostCallbacks(IApplication& application)
             engine->RefreshDescription(entry);
         // Folders are followed when all that is in them has its new place. What is private is no favourite.
         if (!entry->IsFolder() && entry->GetCapabilities().isFileSystem)
-            if (const auto followed = CFavoritesTree::FollowMove(oldPath, entry->GetPath()); !followed)
+            if (const auto followed = CFavoritesTree::FollowFile(oldPath, entry->GetPath()); !followed)
                 qWarning("a favourite picture stays behind: %s", followed.error().message.c_str());
         ui.Post([&modes, entry] {
             ForEachNewsListener([&](IBrowserNews& listener) { listener.OnDirEntryRenamed(entry); });

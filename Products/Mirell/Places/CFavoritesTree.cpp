@@ -6,7 +6,11 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <QMultiHash>
+
+#include <chrono>
 #include <filesystem>
+#include <mutex>
 
 using namespace Qt::StringLiterals;
 
@@ -41,6 +45,32 @@ QStringList ListLinksWithGroups()
     return links;
 }
 
+// Thousands of files may get new names in a row, and reading all links for each would take minutes: so they are read
+// once a second. Nobody renames a picture as soon as that after making it a favourite.
+using Clock = std::chrono::steady_clock;
+struct {
+    std::mutex lock;                    // guards the others
+    QMultiHash<QString, QString> links; // by where they lead
+    Clock::time_point end;              // until when they are good
+} s_known;
+
+// Answers the link, which may have a new name.
+orv::Result<QString> FollowWithLink(const QString& link, const QString& from, const QString& to)
+{
+    const QString target = ReadLink(link);
+    if (target.isEmpty() || !orv::IsBelowFolder(target, from) || orv::FileExists(target))
+        return link;
+    // A name that the person gave stays.
+    const bool isNamedAlike = target == from && orv::GetFileNamePart(link) == orv::GetFileNamePart(from);
+    const QString name = orv::GetFileNamePart(isNamedAlike ? to : link);
+    const QString spare = orv::MakeUniqueFileName(orv::PathCombine(orv::GetParentPath(link), name), u' ');
+    const bool keepsName = name == orv::GetFileNamePart(link);
+    orv::Result<> done = orv::CreateLink(to + target.mid(from.size()), spare);
+    if (done)
+        done = keepsName ? orv::RenameFile(spare, link, orv::IfThere::Replace) : orv::DeleteFile(link);
+    return done.map([&] { return keepsName ? link : spare; });
+}
+
 } // namespace
 
 bool CFavoritesTree::IsGroup(const QString& folder)
@@ -73,20 +103,29 @@ orv::Result<> CFavoritesTree::RemoveFavorite(const QString& link)
 
 orv::Result<> CFavoritesTree::FollowMove(const QString& from, const QString& to)
 {
-    for (const QString& link : ListLinksWithGroups()) {
-        const QString target = ReadLink(link);
-        if (target.isEmpty() || !orv::IsBelowFolder(target, from) || orv::FileExists(target))
-            continue;
-        // A name that the person gave stays.
-        const bool isNamedAlike = target == from && orv::GetFileNamePart(link) == orv::GetFileNamePart(from);
-        const QString name = orv::GetFileNamePart(isNamedAlike ? to : link);
-        const QString spare = orv::MakeUniqueFileName(orv::PathCombine(orv::GetParentPath(link), name), u' ');
-        orv::Result<> done = orv::CreateLink(to + target.mid(from.size()), spare);
-        if (done)
-            done = name == orv::GetFileNamePart(link) ? orv::RenameFile(spare, link, orv::IfThere::Replace)
-                                                      : orv::DeleteFile(link);
-        if (!done)
-            return done;
+    const std::lock_guard lock(s_known.lock);
+    s_known.end = {};
+    for (const QString& link : ListLinksWithGroups())
+        if (const auto followed = FollowWithLink(link, from, to); !followed)
+            return tl::unexpected(followed.error());
+    return {};
+}
+
+orv::Result<> CFavoritesTree::FollowFile(const QString& from, const QString& to)
+{
+    const std::lock_guard lock(s_known.lock);
+    if (Clock::now() >= s_known.end) {
+        s_known.links.clear();
+        for (const QString& link : ListLinksWithGroups())
+            s_known.links.insert(ReadLink(link), link);
+        s_known.end = Clock::now() + std::chrono::seconds(1);
+    }
+    for (const QString& link : s_known.links.values(from)) {
+        const auto followed = FollowWithLink(link, from, to);
+        if (!followed)
+            return tl::unexpected(followed.error());
+        s_known.links.remove(from, link);
+        s_known.links.insert(ReadLink(*followed), *followed);
     }
     return {};
 }

@@ -18,7 +18,8 @@ public:
     static orv::Result<> AddFavorite(const IDirEntry& folder); // once
     static orv::Result<> RenameFavorite(const QString& link, const QString& name);
     static orv::Result<> RemoveFavorite(const QString& link);
-    static orv::Result<> FollowMove(const QString& from, const QString& to); // of a file, or of a folder with its files
+    static orv::Result<> FollowMove(const QString& from, const QString& to); // of a folder, with all inside it
+    static orv::Result<> FollowFile(const QString& from, const QString& to);
     static orv::Result<> Forget(const std::function<bool(const QString& path)>& goes); // folders and single files
     // Single files stand in groups: folders of links, which are favourites themselves.
     [[nodiscard]] static QStringList ListGroups();
