@@ -92,11 +92,14 @@ bool SidecarHoldsAllOf(const QString& copy, const QString& original)
 
 QDate GetPictureDay(const ImportItem& item)
 {
-    const orv::FileTime taken = item.kind == ImportItem::Kind::Picture && item.entry
-        ? item.entry->GetExifDate(LoadMode::CatalogOrFile)
-        : orv::FileTime::None;
+    const QDate ofFile = orv::ToQDateTime(item.modified).date();
+    const orv::FileTime taken = item.entry ? item.entry->GetExifDate(LoadMode::CatalogOrFile) : orv::FileTime::None;
     const QDateTime clock = orv::ToQDateTime(taken).toUTC();
-    return clock.isValid() && clock.date().year() > 1800 ? clock.date() : orv::ToQDateTime(item.modified).date();
+    if (!clock.isValid() || clock.date().year() <= 1800)
+        return ofFile;
+    // Many cameras write into films what their clock has as if it were world time. Only a copied file is days apart.
+    const bool isUnsure = item.kind != ImportItem::Kind::Picture && std::abs(clock.date().daysTo(ofFile)) <= 1;
+    return isUnsure ? ofFile : clock.date();
 }
 
 std::vector<CImportPlanner::Shot> CImportPlanner::FindShots(const std::vector<ImportItem>& items)

@@ -905,6 +905,21 @@ TEST_F(ImporterTest, AJpegTellsTheDateOfACameraFileThatIsTooNewToBeRead)
     EXPECT_THAT(Names(u"in"_s), ElementsAre("2026-01-31/a.CR2", "2026-01-31/a.jpg"));
 }
 
+TEST_F(ImporterTest, ACopiedFilmLiesUnderTheDayOnWhichItWasRecorded)
+{
+    Open();
+    const QString film = u"/usr/share/forensics-samples/original-files/movie1/VID_20191220_170832.mp4"_s;
+    ImportSettings settings = Into(u"in"_s);
+    settings.subfolders = ImportSettings::Subfolders::PictureDay;
+    settings.subfolder = u"YYYY-MM-DD"_s;
+    for (const auto& [name, day] : {std::pair(u"card/copied.mp4"_s, 1), std::pair(u"card/late.mp4"_s, 21)}) {
+        Put(name, *orv::ReadWholeFile(film));
+        ASSERT_TRUE(orv::SetModifiedTime(Path(name), orv::ToFileTime(QDateTime({2019, 12, day}, {12, 0}))));
+    }
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("2019-12-20/copied.mp4", "2019-12-21/late.mp4"));
+}
+
 TEST_F(ImporterTest, AnUnfinishedFileGoesWhenItsPulledDiskIsBack)
 {
     Put(u"disk/a.jpg"_s, {});
