@@ -24,6 +24,7 @@
 #include <cerrno>
 #include <set>
 
+using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
 
 namespace {
@@ -138,16 +139,23 @@ public:
                 }))
                 tops.push_back(top);
         for (size_t i = 0; i < tops.size(); ++i) {
-            const qsizetype unread = m_found.unread.size();
             if (!LookInto(tops[i], double(i) / double(tops.size()), double(i + 1) / double(tops.size())))
                 return {};
-            if (tops[i] == u"/") // the system's own folders are always locked, and nobody keeps pictures there
-                m_found.unread.resize(unread);
+            if (tops[i] == u"/")
+                m_found.unread.removeIf(&IsOfSystem);
         }
         return std::move(m_found);
     }
 
 private:
+    // Some of its folders are always locked, and nobody moves pictures there. All others may hold some, also at home.
+    static bool IsOfSystem(const QString& folder)
+    {
+        static const QStringList s_tops{u"/boot"_s, u"/etc"_s, u"/opt"_s, u"/root"_s, u"/tmp"_s, u"/usr"_s,
+            u"/var/cache"_s, u"/var/lib"_s, u"/var/log"_s, u"/var/spool"_s, u"/var/tmp"_s};
+        return std::ranges::any_of(s_tops, [&](const QString& top) { return orv::IsBelowFolder(folder, top); });
+    }
+
     // "/data", since the whole system is large.
     static QString GetFirstFolder(const QString& path)
     {
