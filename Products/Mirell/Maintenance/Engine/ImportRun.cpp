@@ -11,6 +11,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/XBase/Code4.h"
 #include "Products/Mirell/Maintenance/Engine/ExchangeRun.h"
 
 #include <QTemporaryDir>
@@ -25,6 +26,13 @@ using enum CatalogResult;
 namespace {
 
 constexpr int TableCount = 60; // about
+
+// Who takes an export along often forgets its folder, or pulls out the stick too early.
+QString DescribeIncomplete(const QString& folder)
+{
+    return Str(281093, "“%1” isn't there or isn't whole. An exported catalog is a file and a folder of the same name:")
+        .arg(orv::ToDisplayName(folder));
+}
 
 QString DescribeFailure(CatalogResult result)
 {
@@ -151,7 +159,7 @@ private:
                 .arg(orv::ToDisplayName(orv::GetParentPath(m_database.GetPath())));
         std::vector<CDBFolderRootRec> roots, ours;
         if (const CatalogResult read = ReadSource(roots); !Succeeded(read))
-            return DescribeFailure(read);
+            return read == TableDamaged ? DescribeIncomplete(m_choice.source) : DescribeFailure(read);
         std::vector<OldDisk> disks;
         if (m_database.Do(Request::GetLocalFolderRootRecs, ours))
             disks = FindOldDisks(roots, ours);
@@ -235,15 +243,17 @@ private:
 
 QString CheckImportSource(const QString& source, const QString& openCatalog)
 {
-    if (!orv::IsFolder(source))
-        return orv::FileExists(source) ? QString() : Str(6168, "This folder doesn't contain a complete catalog.");
+    if (orv::FileExists(source) && !orv::IsFolder(source))
+        return {};
+    if (orv::PathHasExtension(source, u"txt"_s))
+        return Str(281094, "There is no file “%1”. Choose another one.").arg(orv::ToDisplayName(source));
     if (orv::IsSameFile(source, openCatalog))
         return Str(6087, "This folder belongs to the open catalog. Choose");
     if (FindOldFormat(source))
         return {};
-    for (const char* table : {"Config.dbf", "Asset.dbf"})
-        if (!orv::FileExists(orv::PathCombine(source, QString::fromUtf8(table))))
-            return Str(6168, "This folder doesn't contain a complete catalog.");
+    for (const QString& table : {u"Config"_s, u"Asset"_s})
+        if (!xbase::Code4::survey(orv::ToFileBytes(orv::PathCombine(source, table))).isTable)
+            return DescribeIncomplete(source);
     return {};
 }
 

@@ -136,6 +136,8 @@ TEST_F(ExchangeRun, WhatAHalfCopiedExportHasLostReplacesNothing)
         EXPECT_NE(report.failure, QString()) << file;
         ASSERT_TRUE(orv::ReplaceFile(Path(file), whole));
     }
+    ASSERT_TRUE(orv::ReplaceFile(Path("out/Gift/Asset.dbf"), "torn"));
+    EXPECT_NE(CheckImportSource(Path("out/Gift"), Database().GetPath()), QString());
 }
 
 TEST_F(ExchangeRun, NothingIsReplacedThatIsNoExport)
