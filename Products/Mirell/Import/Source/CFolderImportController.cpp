@@ -136,6 +136,8 @@ orv::Result<ImportListing> CFolderImportController::CollectItems(const std::func
 orv::Result<> CFolderImportController::ReadFile(const ImportFile& file, const Take& take)
 {
     auto opened = orv::OpenFile(file.path, QIODevice::ReadOnly | QIODevice::Unbuffered);
+    if (!opened && opened.error().code == ENOENT && !orv::IsFolder(orv::GetParentPath(file.path)))
+        return orv::Failure("the card was pulled out", ENODEV); // nobody has deleted its pictures
     if (!opened)
         return tl::unexpected(opened.error());
     constexpr qint64 FirstBlock = 64 << 10, BlockSize = 4 << 20; // for some, the beginning is all they want
