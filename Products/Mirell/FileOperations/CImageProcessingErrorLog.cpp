@@ -23,13 +23,14 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     auto* list = new QTreeWidget;
     list->setAccessibleName(title);
     list->setRootIsDecorated(false);
-    list->setMinimumHeight(160);
     list->setUniformRowHeights(true);
     list->setTextElideMode(Qt::ElideMiddle); // the end of a path tells which file it is
     list->setHeaderLabels({Str(120010, "File"), Str(120011, "Problem"), Str(120012, "Result")});
     for (const auto& [name, problem, outcome] : m_entries)
         new QTreeWidgetItem(list, {name, problem, outcome});
     QHeaderView* const header = list->header();
+    const int rows = std::clamp(int(m_entries.size()), 5, 12); // seen at once, and none of them cut
+    list->setMinimumHeight(header->sizeHint().height() + rows * list->sizeHintForRow(0) + 2 * list->frameWidth());
     header->setStretchLastSection(false); // for its own width
     for (const int column : {0, 1, 2})
         list->resizeColumnToContents(column);
