@@ -11,6 +11,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CNoticeBar.h"
@@ -98,11 +99,10 @@ std::optional<FoundForImport> ListSource(
         return {};
     }
     if (!unreadable.isEmpty()) {
-        constexpr qsizetype MostNamed = 5;
         std::ranges::transform(unreadable, unreadable.begin(), orv::ToDisplayName);
         MirellMessageBox(owner,
             Str(263118, "Some of “%1” can't be read, so the pictures there are missing from the import:")
-                .arg(source.name, unreadable.first(std::min(MostNamed, unreadable.size())).join(u'\n')));
+                .arg(source.name, orv::ShortList(unreadable)));
     }
     if (!found.items.empty())
         return found;

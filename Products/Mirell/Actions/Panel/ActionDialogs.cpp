@@ -11,6 +11,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/Actions/ActionPack.h"
 #include "Products/Mirell/Actions/CActionCategoryManager.h"
 #include "Products/Mirell/Actions/Panel/ActionLabel.h"
@@ -322,13 +323,8 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
                        .arg(result->added.size())
                        .arg(count)
                        .arg(NameOf(GetFileNamePart(file)), QString::number(result->skipped));
-    if (const qsizetype failed = result->failed.size(); failed > 0) {
-        constexpr qsizetype MostLines = 12;
-        text += u"\n\n"_s + Str(155021, "These can't be used:") + u'\n'
-            + result->failed.first(std::min(failed, MostLines)).join(u'\n');
-        if (failed > MostLines)
-            text += u'\n' + Str(59113, "and %1 more").arg(failed - MostLines);
-    }
+    if (!result->failed.isEmpty())
+        text += u"\n\n"_s + Str(155021, "These can't be used:") + u'\n' + ShortList(result->failed, 12);
     if (!result->categoriesProblem.isEmpty())
         text += u"\n\n"_s + Str(155016, "The categories couldn't be saved.") + u' ' + result->categoriesProblem;
     MirellMessageBox(

@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/SelectItems/CCXSelectItemsDialog.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 
@@ -18,6 +19,7 @@
 #include <QVBoxLayout>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 constexpr QSize Thumbnail(48, 36);
@@ -162,16 +164,22 @@ void CBatchFileList::AddFiles()
     if (!dialog.RunAndCollect())
         return;
     const CDirRefTable chosen = dialog.GetChosenEntries();
-    const CDirRefTable taken = chosen.Filter([](const IDirEntry& file) {
-        return IsStillPicture(file)
+    QStringList leftOut;
+    const CDirRefTable taken = chosen.Filter([&](const IDirEntry& file) {
+        const bool isTaken = IsStillPicture(file)
             && PlugInManager::GetInstance().GetFormatIdForPath(file.GetPath()) != FormatId("ORVC");
+        if (!isTaken)
+            leftOut << file.GetDisplayName();
+        return isTaken;
     });
     const int before = m_files.GetCount();
     m_files.MergeNew(taken);
     if (m_files.GetCount() > before)
         Fill(before);
-    if (taken.GetCount() < chosen.GetCount())
-        MirellMessageBox(this, Str(1468, "Some of the files were left out, because their format isn't supported."),
+    if (!leftOut.isEmpty())
+        MirellMessageBox(this,
+            Str(1468, "Some of the files were left out, because their format isn't supported.") + u"\n\n"_s
+                + ShortList(leftOut),
             MessageButtons::Ok, MessageIcon::Information);
 }
 

@@ -7,6 +7,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineDataTree.h"
 #include "Products/Mirell/Online/Model/COnlineFile.h"
@@ -436,10 +437,8 @@ void COnlineTransferController::TakeEnded()
 
 void COnlineTransferController::TellFailures()
 {
-    constexpr qsizetype Most = 9;
-    const QStringList failed = std::exchange(m_failed, {});
     Q_EMIT Problem(Str(295535, "These files weren't transferred. Try again in the list of transfers.") + u"\n\n"_s
-        + failed.first(std::min(Most, failed.size())).join(u'\n') + (failed.size() > Most ? u"\n…"_s : QString()));
+        + orv::ShortList(std::exchange(m_failed, {})));
 }
 
 QString COnlineTransferController::Explain(

@@ -7,6 +7,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineTransferController.h"
 #include "Products/Mirell/Online/Model/OnlineQuestions.h"
@@ -27,12 +28,6 @@ COnlineDataTree& Tree()
 void Tell(QWidget* owner, const QString& text, MessageIcon icon = MessageIcon::Warning)
 {
     MirellMessageBox(owner, text, MessageButtons::Ok, icon, {.title = Str(240, "Online storage")});
-}
-
-QString JoinNames(const QStringList& names)
-{
-    constexpr qsizetype Most = 9;
-    return names.first(std::min(Most, names.size())).join(u'\n') + (names.size() > Most ? u"\n…"_s : QString());
 }
 
 // One answer may be for all that follow.
@@ -104,13 +99,15 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
     const std::vector<uint32_t> ids = QueueUploads(plan, folder, failures);
     if (!plan.unread.isEmpty())
         Tell(owner,
-            Str(295537, "These folders can't be read, so they weren't uploaded:") + u"\n\n"_s + JoinNames(plan.unread));
+            Str(295537, "These folders can't be read, so they weren't uploaded:") + u"\n\n"_s
+                + orv::ShortList(plan.unread));
     if (!plan.badNames.isEmpty())
         Tell(owner,
             Str(295539, "The online storage can't keep these names. Rename the files or folders:") + u"\n\n"_s
-                + JoinNames(plan.badNames));
+                + orv::ShortList(plan.badNames));
     if (!plan.refused.isEmpty())
-        Tell(owner, Str(295509, "The online storage doesn't take these files:") + u"\n\n"_s + JoinNames(plan.refused));
+        Tell(owner,
+            Str(295509, "The online storage doesn't take these files:") + u"\n\n"_s + orv::ShortList(plan.refused));
     else if (m_account.GetProfile().IsStorageNearlyFull())
         Tell(owner, Str(291, "Your online storage is almost full. Delete files that you no longer need."),
             MessageIcon::Information);

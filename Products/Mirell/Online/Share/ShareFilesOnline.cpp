@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
 #include "Products/Mirell/Online/Frame/COnlineModalWebDlg.h"
@@ -127,10 +128,17 @@ bool FinishUploads(QWidget* owner, COnlineAccountInfo& account, const std::vecto
             return false;
         }
         if (!failed->empty()) {
+            QStringList reasons;
+            for (const uint32_t id : *failed) {
+                const OnlineTransfer transfer = GetUpload(account, id);
+                const bool saysWhy = !transfer.message.isEmpty(); // unless the person has taken it from the list
+                reasons << (transfer.message.contains(transfer.name) ? transfer.message
+                        : saysWhy                                    ? transfer.name + u": "_s + transfer.message
+                                                                     : transfer.name);
+            }
             if (MirellMessageBox(owner,
-                    Str(343, "Some files couldn't be uploaded. Try again?") + u"\n\n"_s
-                        + GetUpload(account, failed->front()).message,
-                    MessageButtons::RetryCancel)
+                    Str(343, "Some files couldn't be uploaded. Try again?") + u"\n\n"_s + orv::ShortList(reasons),
+                    MessageButtons::RetryCancel, MessageIcon::Warning, {.title = Str(22259, "Share files")})
                 != MessageAnswer::Retry)
                 return false;
             account.Storage()->Transfers().Apply(TransferKind::Upload, *failed, TransferAction::Retry);

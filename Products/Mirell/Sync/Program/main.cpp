@@ -17,6 +17,7 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/ShortList.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
 #include "Products/Mirell/FileOperations/FileQuestion.h"
 #include "Products/Mirell/Start/EndSignals.h"
@@ -26,6 +27,7 @@
 #include <QEventLoop>
 
 #include <csignal>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -189,8 +191,12 @@ private:
         const QString title = Str(878, "Synchronise folders") + u": "_s + m_name;
         if (IsGood() && !m_settings.tellsResult)
             return;
-        if (!m_isAttended) // a window would wait there, and hold up the next runs
-            return orv::ShowDesktopNotice(QApplication::applicationDisplayName(), title, summary);
+        if (!m_isAttended) {            // a window would wait there, and hold up the next runs
+            QStringList lines{summary}; // then the last problems first: one may have ended the run
+            for (const auto& [path, reason] : m_report.problems | std::views::reverse)
+                lines << orv::ToDisplayName(orv::GetFileNamePart(path)) + u": "_s + reason;
+            return orv::ShowDesktopNotice(QApplication::applicationDisplayName(), title, orv::ShortList(lines, 4));
+        }
         if (m_report.wasStopped && m_report.problems.empty())
             return; // by the person
         MirellMessageBox(nullptr, summary, MessageButtons::Ok,
