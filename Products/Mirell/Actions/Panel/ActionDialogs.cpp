@@ -375,7 +375,7 @@ void ExportActions(QWidget* owner, CActionScriptManager& actions)
                 .text = Str(31045, "Exporting actions (%1)…").arg(guids.size()),
                 .work = [&](MP_Callbacks& progress) {
                     if (const Result<> made = CreateFolders(place); !made)
-                        missing = tl::unexpected(made.error());
+                        missing = Failure(made.error().message); // its code would mean the actions
                     else
                         missing = ExportActionPack(actions, guids, path,
                             withCategories->isChecked() ? PackCategories::With : PackCategories::Without,
