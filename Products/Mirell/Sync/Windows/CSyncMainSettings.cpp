@@ -209,7 +209,8 @@ void CSyncMainSettings::Schedule(const CDBSyncDeviceRec& record)
 void CSyncMainSettings::Forget(const CDBSyncDeviceRec& record)
 {
     if (MirellMessageBox(this, Str(271156, "Forget which files on “%1” were taken already?").arg(record.NAME),
-            MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(271157, "Take as new")})
+            MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(271157, "Take as new"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok)
         static_cast<void>(DoWaiting(this, [&] { return ForgetSyncedFiles(m_database, record); }));
 }
