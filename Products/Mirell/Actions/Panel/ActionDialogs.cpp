@@ -234,7 +234,8 @@ QString AddActionCategory(QWidget* owner, CActionScriptManager& actions)
 bool DeleteActionCategory(QWidget* owner, CActionScriptManager& actions, const QString& category)
 {
     if (MirellMessageBox(owner,
-            Str(29650, "Delete the category “%1”? Its actions move to the default category.").arg(category),
+            Str(29650, "Delete the category “%1”? Its actions move to “%2”.")
+                .arg(category, CActionCategoryManager::GetDefaultCategory()),
             MessageButtons::OkCancel, MessageIcon::Warning,
             {.action = Str(25832, "Delete"),
                 .title = Str(29651, "Delete category"),
