@@ -87,6 +87,8 @@ std::optional<FoundForImport> ListSource(
                         OfferWhatMayGo(found.items, found.card->deletion, source);
                 } else {
                     error = listing.error();
+                    if (error.code == ENOENT) // it is no file, but a card that was pulled out
+                        error.code = ENODEV;
                 }
                 return listing.has_value();
             }});
