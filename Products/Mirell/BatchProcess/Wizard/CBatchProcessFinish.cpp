@@ -102,7 +102,7 @@ void CBatchProcessFinish::OnSetActive()
     for (const auto& [label, count] : {std::pair(m_total, m_run.files.GetCount() + m_run.leftOut.GetCount()),
              {m_written, written}, {m_skipped, skipped}, {m_failed, failed}})
         label->setText(QLocale().toString(count));
-    const bool isWhole = m_report.stoppedBy.isEmpty() && !m_report.wasCancelled;
+    const bool isWhole = m_report.stoppedBy.isEmpty() && !m_report.wasCancelled && failed == 0;
     m_heading->setText(isWhole ? Str(10731, "Done") : Str(162168, "Not everything is done"));
     m_problem->setText(!m_report.stoppedBy.isEmpty() ? m_report.stoppedBy
             : m_report.wasCancelled      ? Str(162155, "You stopped it. The other pictures are as they were.")
