@@ -63,10 +63,6 @@ SortValue GetSortValue(const IDirEntry& entry, METADATA_TAG field)
         return Time(entry.GetCreatedTime(loaded));
     case MDSF_FILE_ACCESSED:
         return Time(entry.GetAccessedTime(loaded));
-    case MDSF_FILE_READONLY:
-        return Number(entry.IsReadOnly());
-    case MDSF_FILE_HIDDEN:
-        return Number(entry.IsHidden());
     case MDSF_DB_AUTHOR:
         return Text(entry.GetAuthor(loaded));
     case MDSF_DB_DATE:
@@ -77,8 +73,6 @@ SortValue GetSortValue(const IDirEntry& entry, METADATA_TAG field)
         return Text(entry.GetNotes(loaded));
     case MDSF_DB_RATING:
         return Number(entry.GetRating(loaded));
-    case MDSF_DB_ISTAGGED:
-        return Number(entry.IsTagged(loaded));
     case MDSF_DB_LABEL:
         return Text(entry.GetLabel(loaded));
     case MDSF_IMAGE_BPP:
@@ -98,8 +92,10 @@ SortValue GetSortValue(const IDirEntry& entry, METADATA_TAG field)
         return Time(entry.GetExifDate(loaded));
     default:
         MetadataValue value;
-        if (double number = 0; entry.GetMetadata(field, value, loaded) && value.GetDouble(number))
-            return {.exists = true, .number = number, .text = {}};
+        if (double number = 0; entry.GetMetadata(field, value, loaded) && value.GetDouble(number)) {
+            const bool isFlag = GetFieldInfo(field).kind == FieldKind::Boolean; // those that have it come first
+            return {.exists = true, .number = isFlag ? -number : number, .text = {}};
+        }
         if (orv::FileTime time{}; value.GetFileTime(time))
             return Time(time);
         QString text;

@@ -156,6 +156,17 @@ TEST(SortEntries, DatesStandInTheOrderOfTime)
     EXPECT_TRUE(std::ranges::equal(table, std::vector{first, second}));
 }
 
+TEST_F(BrowseTest, WhatHasAFlagStandsFirstOrLast)
+{
+    CDirRefTable table;
+    for (const QString& name : {u"a.jpg"_s, u".hidden.jpg"_s})
+        table.Add(data.GetEntryForPath(folder.filePath(name)));
+    table.SortEntries({.field = MDSF_FILE_HIDDEN});
+    EXPECT_THAT(Names(table), ElementsAre(u".hidden.jpg"_s, u"a.jpg"_s));
+    table.SortEntries({.field = MDSF_FILE_HIDDEN, .descending = true});
+    EXPECT_THAT(Names(table), ElementsAre(u"a.jpg"_s, u".hidden.jpg"_s));
+}
+
 TEST_F(BrowseTest, CopiesOfAListingGoTheirOwnWays)
 {
     const auto table = [&](const QString& names) {
