@@ -18,7 +18,7 @@ public:
         enum class Kind { Text, Choice, Date } kind;
         const char* name; // of its stored values
         METADATA_TAG tag;
-        int maxLength = 0;
+        int maxLength = 0; // of texts; 0: any
     };
     [[nodiscard]] static std::span<const Field> GetFields();
 

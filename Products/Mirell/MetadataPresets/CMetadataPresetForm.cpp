@@ -107,7 +107,7 @@ QWidget* CMetadataPresetForm::MakeField(size_t index, const CDataManager& dataMa
         });
     } else {
         auto* text = new QLineEdit;
-        text->setMaxLength(field.maxLength);
+        text->setMaxLength(field.maxLength > 0 ? field.maxLength : INT_MAX);
         text->setAccessibleName(definition.GetDisplayName());
         QToolButton* more = IconButton(u"three-dots"_s, Str(260010, "What else could stand here"));
         row->addWidget(text, 1);

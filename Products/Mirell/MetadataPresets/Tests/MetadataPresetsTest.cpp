@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
+#include "Products/Mirell/MetadataPresets/CMetadataPresetForm.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
 
 #include <QComboBox>
@@ -60,6 +61,20 @@ TEST(MetadataPresets, TheWindowShowsTheChosenOne)
         EXPECT_EQ((*shown)->text(), names[row]);
         EXPECT_EQ(dialog.GetChosenPresetName(), names[row]);
     }
+}
+
+TEST(MetadataPresets, TakeWholeStories)
+{
+    const CDataManager data({});
+    CMetadataPreset preset;
+    const CMetadataPresetForm form(data, preset);
+    const QList<QLineEdit*> texts = form.findChildren<QLineEdit*>();
+    const auto notes
+        = std::ranges::find(texts, data.GetFieldDefinition(MDSF_DB_NOTES).GetDisplayName(), &QLineEdit::accessibleName);
+    ASSERT_NE(notes, texts.end());
+    const QString story(50'000, u'x');
+    (*notes)->insert(story);
+    EXPECT_NE(std::ranges::find(preset.values, u"*"_s + story, &CMetadataPreset::Value::text), preset.values.end());
 }
 
 } // namespace
