@@ -128,7 +128,7 @@ void CDBFolderMaintenance::AddActions()
     const auto always = [](const CatalogFolder&) { return true; };
     add(Str(281053, "New location…"), &CDBFolderMaintenance::ChooseNewPlace, [](const CatalogFolder& folder) {
         return folder.isMovable && (folder.kind == Kind::Folder || folder.kind == Kind::Disk)
-            && (!folder.isDiskThere || folder.isMissing);
+            && (!folder.isDiskThere || folder.isMissing || folder.isUnchecked);
     });
     add(Str(281054, "Remove missing folders…"), &CDBFolderMaintenance::RemoveMissing,
         [this](const CatalogFolder& folder) { return HasBelow(folder, &CatalogFolder::isMissing); });

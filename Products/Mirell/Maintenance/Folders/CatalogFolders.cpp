@@ -77,7 +77,7 @@ private:
         const auto place = m_disks.find(root.GetDBRootPath());
         const bool isThere = place != m_disks.end();
         const QString path = isThere ? place->second : root.SYS_PATH;
-        const bool isPhotoDisc = group.rootType == "PhotoDisc"_L1;
+        const bool isPhotoDisc = group.rootType == "PhotoDisc"_L1, isChecked = group.rootType == "Local"_L1;
         int64_t top = 0;
         bool added = false;
         if (!m_database.Do(
@@ -115,8 +115,8 @@ private:
                     .rootID = root.FOLD_RT_ID,
                     .folderID = record.FOLDER_ID,
                     .isDiskThere = isThere,
-                    // A share that is slow or refuses says nothing.
-                    .isMissing = owner.isMissing || (isThere && group.rootType == "Local"_L1 && IsGone(place, path)),
+                    .isMissing = owner.isMissing || (isThere && isChecked && IsGone(place, path)),
+                    .isUnchecked = isThere && !isChecked,
                     .isMovable = !isPhotoDisc,
                     .hasThumbnails = m_withThumbnails.contains(record.FOLDER_ID)});
         }

@@ -16,8 +16,9 @@ struct CatalogFolder {
     QString icon = {};
     int64_t rootID = 0, folderID = 0; // of a disk its top folder
     bool isDiskThere = false;
-    bool isMissing = false; // though its disk is there
-    bool isMovable = true;  // a photo disc never lies elsewhere
+    bool isMissing = false;   // though its disk is there
+    bool isUnchecked = false; // nobody has looked: a share that is slow or refuses says nothing
+    bool isMovable = true;    // a photo disc never lies elsewhere
     bool hasThumbnails = false;
     std::vector<size_t> children = {};
 };
