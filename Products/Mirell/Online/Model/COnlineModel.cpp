@@ -235,6 +235,7 @@ void COnlineModel::TellFailure(const QString& why)
 QString COnlineModel::CheckName(const QString& name, bool isFolder)
 {
     static const QString refused = u"\\/:*?\"<>|"_s;
+    constexpr qsizetype LongestFolder = 100; // as that of files
     const QString trimmed = name.trimmed();
     if (trimmed.isEmpty())
         return Str(22261, "Enter a name.");
@@ -242,8 +243,10 @@ QString COnlineModel::CheckName(const QString& name, bool isFolder)
         return Str(22262, "A name can't contain any of these characters");
     if (!IsOnlineName(trimmed))
         return Str(22263, "This name can't be used. Enter another name.");
-    return isFolder && trimmed.startsWith(u'.')
-        ? Str(21987, "A folder name can't begin with a full stop. Enter another name.")
+    if (isFolder && trimmed.startsWith(u'.'))
+        return Str(21987, "A folder name can't begin with a full stop. Enter another name.");
+    return isFolder && trimmed.size() > LongestFolder
+        ? Str(295, "The path would be too long. Choose another folder or use shorter names.")
         : QString();
 }
 

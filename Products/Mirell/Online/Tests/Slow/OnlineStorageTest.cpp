@@ -426,7 +426,8 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     rename(Item(u"c.jpg"_s), u"d.jpg"_s);
     ASSERT_TRUE(Waits([&] { return m_failures.size() == 2; }));
     rename(Item(u"c.jpg"_s), u"c.png"_s); // not even asked for
-    EXPECT_EQ(m_failures.size(), 3);
+    rename(Item(u"Trip"_s), QString(101, u'x'));
+    EXPECT_EQ(m_failures.size(), 4);
     EXPECT_EQ(Names(), QStringList({u"Trip"_s, u"c.jpg"_s}));
     Control(R"({"refuse": []})");
     Model().Delete({Item(u"Trip"_s)->GetPath()}, done);
