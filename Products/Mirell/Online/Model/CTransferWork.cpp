@@ -6,6 +6,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Online/Model/COnlineDataTree.h"
 #include "Products/Mirell/OnlineClient/COnlineStorageManager.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
@@ -350,6 +351,8 @@ orv::Result<> CTransferWork::Place(
     if (orv::IsFolder(target))
         return orv::Failure(orv::Str(295510, "A folder has this name here.").toStdString(), EISDIR);
     const auto file = packager.UnpackDownloadedPackage(package, target, m_dataManager);
+    if (auto* const engine = CBackgroundEngine::Instance(); engine && file)
+        engine->AddMissingPreviews(CDirRefTable({*file}), {});
     if (file || file.error().code == EBADMSG || file.error().code == EIO)
         static_cast<void>(orv::DeleteFile(package));
     return file ? orv::Result<>() : tl::unexpected(file.error());
