@@ -395,7 +395,7 @@ void CGeoTagController::OnReverseGeocodeClicked()
         return at.x == first.x && at.y == first.y;
     });
     if (!isOnePlace
-        && MirellMessageBox(Owner(), Str(22769, "This changes the place of several pictures. Continue?"),
+        && MirellMessageBox(Owner(), Str(22769, "The selected pictures stand at different places."),
                MessageButtons::OkCancel, MessageIcon::Warning,
                {.action = Str(168308, "Continue"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
@@ -405,8 +405,7 @@ void CGeoTagController::OnReverseGeocodeClicked()
 
 bool AskToRemoveLocations(QWidget* owner)
 {
-    return MirellMessageBox(owner, Str(22265, "Remove the places of the selected pictures?"),
-               MessageButtons::OkCancel, MessageIcon::Question,
-               {.action = Str(168327, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
+    return MirellMessageBox(owner, Str(22265, "Remove the places of the selected pictures?"), MessageButtons::OkCancel,
+               MessageIcon::Question, {.action = Str(168327, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
 }
