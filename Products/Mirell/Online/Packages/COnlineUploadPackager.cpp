@@ -1,6 +1,7 @@
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 
 #include "Common/Archives/CZipWriter.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Metadata/RelatedPaths.h"
@@ -103,8 +104,10 @@ constexpr int Unreadable = EBADMSG;
 // For the person. Who has cancelled it needs no reason.
 tl::unexpected<orv::Error> Explain(const IDirEntry& item, int code, bool isSecret)
 {
+    const bool isLocked = isSecret && !CPrivateFolderRoot::Get(*item.GetDataManager())->IsUnlocked();
     const QString why = code == ECANCELED ? u"%1"_s
         : code == EBUSY                   ? orv::Str(295407, "“%1” waits until the catalog can be read.")
+        : code == Unreadable && isLocked  ? orv::Str(295409, "“%1” is in the private folder, which is closed.")
         : code == Unreadable              ? orv::Str(295401, "“%1” can't be read, so it wasn't uploaded.")
         : isSecret
         ? orv::Str(295408, "“%1” wasn't uploaded: private files are only unpacked in memory, and there is no room.")

@@ -183,6 +183,10 @@ TEST_F(OnlinePackages, HoldWhatLiesInAnArchive)
     ASSERT_TRUE(package) << package.error().message;
     EXPECT_TRUE(package->path.startsWith(memory));
     EXPECT_FALSE(orv::FileExists(disk));
+    const auto closed = COnlineUploadPackager(FiveIsBest).BuildPackage(Entry("x.zip/b.jpg"), UploadType::Medium, disk);
+    ASSERT_FALSE(closed);
+    EXPECT_NE(closed.error().message.find("private folder, which is closed"), std::string::npos)
+        << closed.error().message;
     orv::CArchives::Get().SetSecretFolder({});
     before.isNull() ? qunsetenv("XDG_RUNTIME_DIR") : qputenv("XDG_RUNTIME_DIR", before);
 }
