@@ -198,7 +198,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Silver")
     program.find("Not saved")
     away = camera.rename(desktop.home / camera.name)
-    program.find("This file is gone. Another program deleted or moved it.")
+    program.find("This file is gone. It was deleted or moved, or its drive has gone.")
     program.keys("ctrl+alt+x")
     program.wait_title("Export")
     program.click("Export")

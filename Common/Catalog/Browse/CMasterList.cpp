@@ -1,8 +1,10 @@
 #include "Common/Catalog/Browse/CMasterList.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -22,6 +24,12 @@ bool Enumerate(const DirEntryRefCountPtr& folder, CDirRefTable& children, const 
         : nullptr;
     return files ? files->EnumerateAnswering(folder, children, progress, error, &silent)
                  : folder->EnumerateChildren(children, progress, error);
+}
+
+bool HasLostDrive(const IDirEntry& folder)
+{
+    CFolderRoots* const roots = folder.GetDataManager()->GetFolderRoots();
+    return roots && roots->HasLostDriveOf(folder.GetPath());
 }
 
 // A watch couldn't tell what happened.
@@ -80,6 +88,8 @@ bool CMasterList::ReadFolder(const DirEntryRefCountPtr& folder, CFolderEnumJob& 
         && (folder->GetFolderKind() == FolderKind::DeviceStorage || folder->GetFolderKind() == FolderKind::Online
             || (folder->IsOnUnmountedVolume() && !error.isEmpty())))
         job.SetFault(error); // it says what to do
+    else if (!job.IsCancelled() && !orv::IsFolder(folder->GetPath()) && HasLostDrive(*folder))
+        job.SetFault(orv::Str(111003, "“%1” lies on a drive that isn't connected.").arg(folder->GetDisplayName()));
     else if (!job.IsCancelled())
         job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? orv::TextId(111001, "The folder “%1” can't be read.")
                                                                : orv::TextId(18161, "The folder “%1” can't be opened."))

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
@@ -101,7 +102,11 @@ CFileOpEngine::Step CFileOpEngine::Try(const std::function<orv::Result<>()>& att
                 orv::Str(133118, "The run has ended, because the drive").arg(m_request.targetFolder->GetDisplayPath()));
         if (outcome.error().code == ECANCELED)
             return Stop(FileOpResult::Cancelled);
-        const FileOpAnswer answer = Ask(State::Failed, outcome.error());
+        CFolderRoots* const roots = m_pDataManager->GetFolderRoots();
+        const QString path = m_context.entry ? m_context.entry->GetPath() : QString();
+        const bool isAway = roots && !orv::FileExists(path) && roots->HasLostDriveOf(path);
+        const FileOpAnswer answer = Ask(State::Failed,
+            isAway ? orv::Error{orv::Str(228023, "Its drive doesn't answer.").toStdString()} : outcome.error());
         if (answer == FileOpAnswer::Skip)
             return Step::Skipped;
         if (answer != FileOpAnswer::Retry)

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -49,8 +50,13 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     };
     const auto path = orv::GetRealPath(picture.GetPath()); // a link stays one
     const auto file = orv::GetFileInfo(picture.GetPath());
-    if (!path || !file)
-        return fault(TextId(1363, "The file doesn't exist any more."), TextId(22021, "The file was skipped"));
+    if (!path || !file) {
+        CFolderRoots* const roots = picture.GetDataManager()->GetFolderRoots();
+        const bool isAway = picture.IsOnUnmountedVolume() || (roots && roots->HasLostDriveOf(picture.GetPath()));
+        return fault(
+            isAway ? TextId(228023, "Its drive doesn't answer.") : TextId(1363, "The file doesn't exist any more."),
+            TextId(22021, "The file was skipped"));
+    }
     if (file->isReadOnly && picture.CanSave()) // the others aren't written
         return fault(TextId(22094, "The file is read-only"));
     orv::Image image(*path);
