@@ -131,9 +131,13 @@ private:
             }
             return true;
         };
+        auto ended = ORV_ProgressMarqueeResult::Failed;
         m_host.RunPaused([&] {
-            CMirellMarqueeProgressDialog::Run(&m_frame, {.title = Str(18209, "Import descriptions"), .work = work});
+            ended = CMirellMarqueeProgressDialog::Run(
+                &m_frame, {.title = Str(18209, "Import descriptions"), .work = work});
         });
+        if (ended == ORV_ProgressMarqueeResult::Cancelled && captions.folders == 0)
+            return;
         if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged;
             tellAllWindows && !captions.changed.IsEmpty())
             tellAllWindows(captions.changed);
