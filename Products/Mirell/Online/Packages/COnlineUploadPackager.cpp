@@ -107,7 +107,7 @@ tl::unexpected<orv::Error> Explain(const IDirEntry& item, int code, bool isSecre
     const bool isLocked = isSecret && !CPrivateFolderRoot::Get(*item.GetDataManager())->IsUnlocked();
     const QString why = code == ECANCELED ? u"%1"_s
         : code == EBUSY                   ? orv::Str(295407, "“%1” waits until the catalog can be read.")
-        : code == Unreadable && isLocked  ? orv::Str(295409, "“%1” is in the private folder, which is closed.")
+        : code == Unreadable && isLocked  ? orv::Str(295409, "“%1” waits until the private folder is open.")
         : code == Unreadable              ? orv::Str(295401, "“%1” can't be read, so it wasn't uploaded.")
         : isSecret
         ? orv::Str(295408, "“%1” wasn't uploaded: private files are only unpacked in memory, and there is no room.")

@@ -185,7 +185,7 @@ TEST_F(OnlinePackages, HoldWhatLiesInAnArchive)
     EXPECT_FALSE(orv::FileExists(disk));
     const auto closed = COnlineUploadPackager(FiveIsBest).BuildPackage(Entry("x.zip/b.jpg"), UploadType::Medium, disk);
     ASSERT_FALSE(closed);
-    EXPECT_NE(closed.error().message.find("private folder, which is closed"), std::string::npos)
+    EXPECT_NE(closed.error().message.find("until the private folder is open"), std::string::npos)
         << closed.error().message;
     orv::CArchives::Get().SetSecretFolder({});
     before.isNull() ? qunsetenv("XDG_RUNTIME_DIR") : qputenv("XDG_RUNTIME_DIR", before);
