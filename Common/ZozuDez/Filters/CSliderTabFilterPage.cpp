@@ -337,6 +337,13 @@ void CSliderTabFilterPage::Change(const FilterValues& values)
         Host().UpdatePreview();
 }
 
+void CSliderTabFilterPage::TakeFound(const FilterValues& found, int way)
+{
+    m_found = found;
+    m_foundWay = way;
+    Change(Edited().SetAll(found));
+}
+
 void CSliderTabFilterPage::Follow(QObject* owner, const std::function<void()>& show)
 {
     connect(this, &CSliderTabFilterPage::ValuesChanged, owner, show);
@@ -374,8 +381,9 @@ FilterRun CSliderTabFilterPage::GetRun(bool showsClipping) const
     }
     FilterRun run = m_description.MakeRun(m_values, showsClipping, m_pMemory);
     run.page = QString::fromLatin1(m_description.info.name);
+    const bool isAsFound = m_foundWay != 0 && m_description.Tame(Edited().SetAll(m_found)) == m_values;
     if (!showsClipping) // a run without a text is never taken for the one before
-        run.settingsText = WriteAll();
+        run.settingsText = isAsFound ? m_description.Write(Edited().Set("Auto", double(m_foundWay))) : WriteAll();
     return run;
 }
 

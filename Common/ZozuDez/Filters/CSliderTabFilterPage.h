@@ -23,6 +23,9 @@ public:
     [[nodiscard]] FilterValues Edited() const { return m_values; } // a copy, to change several at once
     void Change(const FilterValues& values);
     void Change(std::string_view key, FilterValues::Value value) { Change(Edited().Set(key, std::move(value))); }
+    // What an automatic button has found in this picture. As long as nobody changes it, a recorded action finds it anew
+    // in each: its settings have `way` as "Auto", a Stored row that is 0 for all else.
+    void TakeFound(const FilterValues& found, int way = 1);
     [[nodiscard]] QSize PictureSize() const;
 
     // Now and after every change, of the values or of the picture, as long as `owner` lives.
@@ -66,7 +69,8 @@ private:
     [[nodiscard]] CPropsGroup* MakeGroup(const QString& title, std::span<const FilterRow> rows);
 
     const FilterDescription& m_description;
-    FilterValues m_values;
+    FilterValues m_values, m_found;
+    int m_foundWay = 0; // nothing was found yet
     std::function<CDIBPtr(const FilterCall&)> m_meanwhile;
     mutable QString m_settingsText;                                           // null until it is asked for
     const std::shared_ptr<std::any> m_pMemory = std::make_shared<std::any>(); // the worker's

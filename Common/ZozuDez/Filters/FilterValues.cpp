@@ -67,6 +67,13 @@ FilterValues& FilterValues::Set(std::string_view key, Value value)
     return *this;
 }
 
+FilterValues& FilterValues::SetAll(const FilterValues& others)
+{
+    for (const auto& [key, value] : others.m_values)
+        m_values.insert_or_assign(key, value);
+    return *this;
+}
+
 FilterValues& FilterValues::SetColour(std::string_view key, const QColor& colour)
 {
     return Set(key, double(colour.red() | colour.green() << 8 | colour.blue() << 16));

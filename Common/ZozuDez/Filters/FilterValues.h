@@ -32,6 +32,7 @@ public:
     [[nodiscard]] const Value* Find(std::string_view key) const;
 
     FilterValues& Set(std::string_view key, Value value);
+    FilterValues& SetAll(const FilterValues& others);
     FilterValues& SetColour(std::string_view key, const QColor& colour);
     FilterValues& SetPoints(std::string_view key, const QList<QPointF>& points);
 

@@ -77,6 +77,7 @@ struct ExposureBrightness {
     }
     [[nodiscard]] bool FromPage(const FilterValues& values, QSize /*picture*/)
     {
+        isAutomatic = values["Auto"] != 0;
         black = values.Int("BlackPoint");
         white = values.Int("WhitePoint");
         exposure = values["Exposure"];
@@ -162,6 +163,8 @@ struct ExposureLevels {
             isSet[i] = blacks[i] != 0 || whites[i] != 255 || gammas[i] != 1;
         }
         channel = isSet[All] ? All : Red;
+        mode = values.Int("Auto");
+        tolerance = values["Tolerance"];
         return !isSet[All] || !(isSet[Red] || isSet[Blue] || isSet[Green]);
     }
 };
@@ -239,6 +242,7 @@ struct LCEOneStep {
     }
     [[nodiscard]] bool FromPage(const FilterValues& values, QSize /*picture*/)
     {
+        isAutomatic = values["Auto"] != 0;
         range = values["Amount"] / 100;
         return true;
     }
@@ -262,6 +266,7 @@ struct LCESimple {
     }
     [[nodiscard]] bool FromPage(const FilterValues& values, QSize /*picture*/)
     {
+        isAutomatic = values["Auto"] != 0;
         amounts = {values["Shadows"] / 100, values["Midtones"] / 100, values["Highlights"] / 100};
         return true;
     }
@@ -301,6 +306,7 @@ struct LCETarvix {
     }
     [[nodiscard]] bool FromPage(const FilterValues& values, QSize /*picture*/)
     {
+        isAutomatic = values["Auto"] != 0;
         for (int band = 1; band <= values.Int("NumToneBands"); ++band) {
             brightening.push_back(values[Numbered("BrightenBand", band)] / 100);
             darkening.push_back(values[Numbered("DarkenBand", band)] / 100);

@@ -3,9 +3,12 @@
 #include "Common/PImage/Targeting/CPixelTargetingMask.h"
 #include "Common/PImage/Tests/AdjustmentSamples.h"
 #include "Common/Utils/CXMLParser.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Actions/ActionKinds.h"
 #include "Common/ZozuDez/Actions/CActionRecorder.h"
 #include "Common/ZozuDez/Actions/RunOnDocument.h"
+#include "Common/ZozuDez/Filters/CFilterDlg.h"
+#include "Common/ZozuDez/Filters/CTabFilterSheet.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 #include "Common/ZozuDez/Filters/FilterTable.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
@@ -19,6 +22,7 @@
 #include "Common/ZozuDez/Undo/CUndoRedoFactory.h"
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
+#include <QPushButton>
 #include <QRegularExpression>
 
 using namespace orv;
@@ -588,5 +592,52 @@ TEST(ActionKinds, AFilterPlaysWithinItsLimits)
         EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
         EXPECT_GT(GreatestDifference(test.Flattened(), TestSession::MakePicture({400, 300})), 20);
         EXPECT_LE(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 1);
+    }
+}
+
+// The numbers of the picture on which an action was recorded would spoil others.
+TEST(ActionKinds, WhatAButtonFindsIsFoundAnewInEachPicture)
+{
+    const auto dull = [](int darkest, int brightest) {
+        QImage picture(96, 72, QImage::Format_RGB32);
+        for (int x = 0; x < 96; ++x)
+            for (int y = 0; y < 72; ++y) {
+                const int level = darkest + (brightest - darkest) * (x + y / 8 * 4) / 127;
+                picture.setPixelColor(x, y, QColor(level, level * 9 / 10, level * 3 / 4));
+            }
+        return FromQImage(picture);
+    };
+    constexpr int Automatic = 27288, ContrastOnly = 143089, ContrastAndColour = 143088;
+    constexpr std::pair<const char*, int> buttons[]{{"ExposureBrightness", Automatic}, {"ExposureLevels", ContrastOnly},
+        {"ExposureLevels", ContrastAndColour}, {"ColorTemperature", Automatic}, {"LCEOneStep", Automatic},
+        {"LCESimple", Automatic}, {"LCEBands", Automatic}};
+    for (const auto& [name, text] : buttons) {
+        SCOPED_TRACE(std::string(name) + " " + std::to_string(text));
+        const FilterDescription& page = *FindFilterDescription(name);
+        ActionSteps steps;
+        const auto apply = [&](const CDIBPtr& picture) {
+            TestEditView test({.tools = GetToolTable(), .filters = GetFilterTable()}, picture);
+            CActionRecorder recorder(test.session);
+            recorder.Start();
+            EXPECT_TRUE(test.session.Filters().BeginFilter(QString::fromLatin1(page.sheet), page.info.number));
+            CTabFilterSheet& sheet = dynamic_cast<CFilterDlg&>(*test.session.Filters().GetFilter()).Sheet();
+            for (int tab = 0; sheet.GetCurrentPage().GetPageInfo().name != std::string_view(name); ++tab)
+                sheet.ShowPage(tab);
+            for (QPushButton* button : sheet.GetCurrentPage().findChildren<QPushButton*>())
+                if (button->text() == Str(text))
+                    button->click();
+            test.session.Filters().ApplyFilter();
+            test.Wait();
+            steps = recorder.GetSteps();
+            return test.Flattened();
+        };
+        const CDIBPtr other = dull(90, 230), byHand = apply(other);
+        EXPECT_GT(GreatestDifference(byHand, other), 2);
+        (void)apply(dull(5, 110));
+        TestSession test;
+        test.Open(other);
+        EditState played = test.session.Picture().GetState();
+        EXPECT_EQ(Play(steps, played).outcome, RunResult::Done);
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), byHand), 8); // sliders hold whole numbers
     }
 }

@@ -94,10 +94,10 @@ FilterRow BlueRow(const char* key)
 
 // White balance
 
-void Neutralise(Page& page, std::array<float, 3> colour)
+FilterValues Neutralising(std::array<float, 3> colour)
 {
     const auto [temperature, tint] = FindNeutralBalance(colour);
-    page.Change({{"Temperature", temperature}, {"Tint", tint}});
+    return {{"Temperature", temperature}, {"Tint", tint}, {"Strength", 100}};
 }
 
 void DescribeBalance(FilterDescriptions& pages)
@@ -109,7 +109,7 @@ void DescribeBalance(FilterDescriptions& pages)
             PickColour(
                 page,
                 [&page](const QColor& grey) {
-                    Neutralise(page, {grey.redF(), grey.greenF(), grey.blueF()});
+                    page.Change(Neutralising({grey.redF(), grey.greenF(), grey.blueF()}));
                 },
                 CColorSelectTool::GreyPoint);
         })
@@ -117,11 +117,11 @@ void DescribeBalance(FilterDescriptions& pages)
                    .Field("Temp", 0.01)
                    .Track(TrackGradient::BlueToYellow),
             Slider("Tint", Str(26990, "Tint"), -100, 100).Field(nullptr, 0.01).Track(TrackGradient::GreenToMagenta),
-            Slider("Strength", Str(28105, "Strength"), 0, 100).Field(nullptr, 0.01).Default(100),
+            Slider("Strength", Str(28105, "Strength"), 0, 100).Field(nullptr, 0.01).Default(100), Stored("Auto", 0, 1),
             Button(Str(27288, "Automatic"),
                 [](Page& page) {
                     if (const auto light = EstimateWhiteBalance(page.Pictures().GetSourceThumbnail(SampleSide)))
-                        Neutralise(page, {light->red, light->green, light->blue});
+                        page.TakeFound(Neutralising({light->red, light->green, light->blue}));
                 }),
             Hint(Str(143007, "Click something in the picture that should be grey or white."))})
         .hasEffect

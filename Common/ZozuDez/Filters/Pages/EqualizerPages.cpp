@@ -252,10 +252,10 @@ FilterRow::Action DragOnPicture(const Gestures& hand)
 
 // Three sliders
 
-void SetAmounts(Page& page, const CLCELightCurve::LevelAmounts& amounts)
+FilterValues ValuesOf(const CLCELightCurve::LevelAmounts& amounts)
 {
-    page.Change({{"Shadows", amounts.shadows * 100}, {"Midtones", amounts.midtones * 100},
-        {"Highlights", amounts.highlights * 100}});
+    return {{"Shadows", amounts.shadows * 100}, {"Midtones", amounts.midtones * 100},
+        {"Highlights", amounts.highlights * 100}};
 }
 
 CLCELightCurve::LevelAmounts AmountsOf(const FilterValues& values)
@@ -269,10 +269,9 @@ void PickAmounts(Page& page)
         QObject::connect(tool, &CDragTool::Reported, &page, [&page](const DragToolEvent& event) {
             const bool both = event.kind == DragToolEvent::DoubleClick;
             if (const auto levels = event.buttons || both ? LevelsAt(page, event.currentRelative) : std::nullopt)
-                SetAmounts(page,
-                    CSampledEqualizer::Of(page).curves.GetLevelAmountsAt(
-                        both || event.buttons & Qt::RightButton ? levels->minimum : -1,
-                        both || event.buttons & Qt::LeftButton ? levels->maximum : -1, AmountsOf(page.Values())));
+                page.Change(ValuesOf(CSampledEqualizer::Of(page).curves.GetLevelAmountsAt(
+                    both || event.buttons & Qt::RightButton ? levels->minimum : -1,
+                    both || event.buttons & Qt::LeftButton ? levels->maximum : -1, AmountsOf(page.Values()))));
         });
 }
 
@@ -303,6 +302,23 @@ void FitAllBands(Page& page)
 {
     FitBands(page, Brightening);
     FitBands(page, Darkening);
+}
+
+double AutomaticBrightening(Page& page)
+{
+    return 100 * std::sqrt(std::abs(CSampledEqualizer::Of(page).curves.GetAutomaticCompression(Brightening)));
+}
+
+void FindBands(Page& page)
+{
+    const double darkening = 50 * std::abs(CSampledEqualizer::Of(page).curves.GetAutomaticCompression(Darkening));
+    page.Change(page.Edited().Set("Brightening", AutomaticBrightening(page)).Set("Darkening", darkening));
+    FitAllBands(page);
+    FilterValues found;
+    for (int band = 0; band < MostBands; ++band)
+        for (const LightSide side : {Brightening, Darkening})
+            found.Set(BandKey(side, band), page.Values()[BandKey(side, band)]);
+    page.TakeFound(found);
 }
 
 void DragBands(Page& page, LightSide side, int level, double by)
@@ -416,14 +432,9 @@ void PickBump(Page& page, LightSide side, int level, Qt::KeyboardModifiers keys)
 
 constexpr Gestures OnCurves{DragBump, PickBump};
 
-double AutomaticBrightening(Page& page)
+double AutomaticAmount(Page& page)
 {
-    return 100 * std::sqrt(std::abs(CSampledEqualizer::Of(page).curves.GetAutomaticCompression(Brightening)));
-}
-
-void FindAmount(Page& page)
-{
-    page.Change("Amount", 100 * CLCELightCurve::GetAutomaticAmount(page.Pictures().GetSourceThumbnail(SampleSide)));
+    return 100 * CLCELightCurve::GetAutomaticAmount(page.Pictures().GetSourceThumbnail(SampleSide));
 }
 
 // The page opens with what suits the picture. What is done afterwards stays, also when its tab is shown again.
@@ -433,7 +444,7 @@ void FindFirstAmount(Page& page)
     if (page.property(mark).toBool())
         return;
     page.setProperty(mark, true);
-    FindAmount(page);
+    page.Change("Amount", AutomaticAmount(page));
 }
 
 } // namespace
@@ -445,8 +456,10 @@ void DescribeEqualizer(FilterDescriptions& pages)
             curves.SetAmount(std::pow(values["Amount"] / 100, 2));
         })
                                  .Tool(FindFirstAmount)
-                                 .With({Slider("Amount", Str(26723, "Amount"), 0, 100).Percent(),
-                                     Button(Str(27288, "Automatic"), FindAmount)});
+                                 .With({Slider("Amount", Str(26723, "Amount"), 0, 100).Percent(), Stored("Auto", 0, 1),
+                                     Button(Str(27288, "Automatic"), [](Page& page) {
+                                         page.TakeFound({{"Amount", AutomaticAmount(page)}});
+                                     })});
     one.info.startsAfresh = true;
     one.hasEffect = IsSet({"Amount"});
 
@@ -459,11 +472,11 @@ void DescribeEqualizer(FilterDescriptions& pages)
               .Preset(Str(27180, "Balance the light"), {{"Shadows", 30}, {"Midtones", 20}, {"Highlights", -30}})
               .With({Slider("Shadows", Str(27218, "Shadows"), -100, 100).Percent(),
                   Slider("Midtones", Str(26182, "Midtones"), -100, 100).Percent(),
-                  Slider("Highlights", Str(27219, "Highlights"), -100, 100).Percent(),
+                  Slider("Highlights", Str(27219, "Highlights"), -100, 100).Percent(), Stored("Auto", 0, 1),
                   Button(Str(27288, "Automatic"),
                       [](Page& page) {
                           if (const auto amounts = CSampledEqualizer::Of(page).curves.GetAutomaticLevelAmounts())
-                              SetAmounts(page, *amounts);
+                              page.TakeFound(ValuesOf(*amounts));
                       }),
                   Hint(Str(143025, "Click what should be brighter; right-click what should be darker."))});
     three.hasEffect = IsSet({"Shadows", "Midtones", "Highlights"});
@@ -487,16 +500,8 @@ void DescribeEqualizer(FilterDescriptions& pages)
                   BandSliders(Brightening), CurveDisplay(ShapeByBands, OnBands), BandSliders(Darkening),
                   Choice("NumToneBands", Str(143027, "Bands"), counts).Default(5).Remembered().Then(FitAllBands),
                   Slider("Contrast", Str(26799, "Contrast"), -50, 50),
-                  Slider("FillLight", Str(27216, "Fill light"), 0, 100),
-                  Button(Str(27288, "Automatic"),
-                      [](Page& page) {
-                          const double darkening
-                              = 50 * std::abs(CSampledEqualizer::Of(page).curves.GetAutomaticCompression(Darkening));
-                          page.Change(
-                              page.Edited().Set("Brightening", AutomaticBrightening(page)).Set("Darkening", darkening));
-                          FitAllBands(page);
-                      }),
-                  hint, more});
+                  Slider("FillLight", Str(27216, "Fill light"), 0, 100), Stored("Auto", 0, 1),
+                  Button(Str(27288, "Automatic"), FindBands), hint, more});
     std::vector<std::string> keys{"Contrast", "FillLight"};
     for (int band = 0; band < MostBands; ++band)
         for (const LightSide side : {Brightening, Darkening})

@@ -39,10 +39,9 @@ void DescribeExposure(FilterDescriptions& pages)
                   Slider("FillLight", Str(27216, "Fill light"), -100, 100).Percent(),
                   Slider("Brightness", Str(26139, "Brightness"), -100, 100),
                   Slider("Gamma", Str(143086, "Gamma"), 0.2, 3).Decimals(2).Default(1), Stored("BlackPoint", 0, 254),
-                  Stored("WhitePoint", 1, 255).Default(255), Button(Str(27288, "Automatic"), [](Page& own) {
-                      own.Change(own.Edited()
-                                     .Set("Exposure", EstimateAutoExposure(SampleHistogram(own)))
-                                     .Set("Contrast", 0.0));
+                  Stored("WhitePoint", 1, 255).Default(255), Stored("Auto", 0, 1),
+                  Button(Str(27288, "Automatic"), [](Page& own) {
+                      own.TakeFound({{"Exposure", EstimateAutoExposure(SampleHistogram(own))}, {"Contrast", 0}});
                   })});
     page.info.hasWarning = true;
     page.render = [](const FilterCall& call) {

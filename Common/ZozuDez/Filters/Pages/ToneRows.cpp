@@ -78,7 +78,7 @@ void FindLevels(Page& page, const ToneKeys& keys, bool eachChannel)
 {
     const ImageHistogram tones = SampleHistogram(page);
     const double percent = page.Values()["Tolerance"];
-    FilterValues values = page.Edited();
+    FilterValues values;
     const RgbLevels colours = eachChannel ? FindClipLevelsRGB(tones, percent, percent) : RgbLevels();
     for (size_t i = 0; i < colours.size(); ++i)
         SetLevels(values, keys.channels[i], ToWholeLevels(colours[i]));
@@ -86,7 +86,7 @@ void FindLevels(Page& page, const ToneKeys& keys, bool eachChannel)
         eachChannel ? ChannelLevels() : ToWholeLevels(FindClipLevels(tones, percent, percent)));
     if (keys.onlyChosen)
         values.Set(keys.channel, double((eachChannel ? keys.channels.front() : keys.channels.back()).choice.value));
-    page.Change(values);
+    page.TakeFound(values, eachChannel ? 1 : 2);
 }
 
 std::vector<QPointF> NodesOf(const FilterValues& values, const ToneKeys::Channel& channel)
@@ -173,6 +173,7 @@ std::vector<FilterRow> LevelsRows(const ToneKeys& keys)
             {CColorSelectTool::WhitePoint, Str(143093, "The white point")}})
                        .Default(CColorSelectTool::WhitePoint)
                        .Then([](Page& own) { own.Description().useTool(own); }));
+    rows.push_back(Stored("Auto", 0, 2));
     rows.push_back(Group(Str(27288, "Automatic")));
     rows.push_back(Slider("Tolerance", Str(143094, "Clipped, %"), 0, 5).Decimals(2).Default(0.1));
     rows.push_back(Button(Str(143089, "Contrast only"), [&keys](Page& own) { FindLevels(own, keys, false); }));
