@@ -452,8 +452,9 @@ void FillToneWheels(CDevelopGroup& group)
                 = {float(tone.hue * 360), float(tone.strength), float(tone.brightness)};
         });
     });
-    QObject::connect(wheels, &CToneWheelControl::EditEnded, &group,
-        [&group, target](Range range) { group.Commit(target->itemText(range)); });
+    QObject::connect(wheels, &CToneWheelControl::EditEnded, &group, [&group, target, wheels](Range range) {
+        group.Commit((target->itemText(range) + u' ' + wheels->Wheel(range)->GetPartCaption()).trimmed());
+    });
 }
 
 } // namespace orv
