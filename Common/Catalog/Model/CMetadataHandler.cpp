@@ -155,7 +155,7 @@ std::optional<CDBLookupListItemRec> CMetadataHandler::ObtainLookupItem(
 
 bool CMetadataHandler::IsLookupListItemFree(int64_t itemID)
 {
-    return m_database.Do(Request::CheckLookupListItemIsFree, itemID);
+    return m_database.Insist(Request::CheckLookupListItemIsFree, itemID) == CatalogResult::Done;
 }
 
 bool CMetadataHandler::RenameLookupListItem(METADATA_TAG tag, int64_t itemID, const QString& value)

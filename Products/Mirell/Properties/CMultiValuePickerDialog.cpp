@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/SearchField.h"
@@ -206,42 +207,42 @@ void CMultiValuePickerDialog::keyPressEvent(QKeyEvent* event)
 
 void CMultiValuePickerDialog::Rename()
 {
-    QListWidgetItem* item = m_list->currentItem();
-    const auto text = AskForValue(Str(59135, "Rename this value"), item->text(), item->text());
-    if (!text || *text == item->text())
+    const QString old = m_list->currentItem()->text();
+    const auto text = AskForValue(Str(59135, "Rename this value"), old, old);
+    if (!text || *text == old)
         return;
-    ChangeList([handler = m_dataManager.GetMetadataHandler(), field = m_field, id = item->data(IdRole).toLongLong(),
-                   text = *text] { return handler->RenameLookupListItem(field, id, text); },
-        [this, item, text = *text](bool done) {
-            if (done)
-                item->setText(text);
-            else
-                MirellMessageBox(this, Str(156, "This value is used by files in the catalog and can't be renamed."));
-        });
+    ChangeCurrent([field = m_field, text = *text](
+                      CMetadataHandler& fields, int64_t id) { return fields.RenameLookupListItem(field, id, text); },
+        Str(156, "This value is used by files in the catalog and can't be renamed."),
+        [text = *text](QListWidgetItem& item) { item.setText(text); });
 }
 
 void CMultiValuePickerDialog::Delete()
 {
-    QListWidgetItem* item = m_list->currentItem();
-    ChangeList([handler = m_dataManager.GetMetadataHandler(), field = m_field,
-                   id = item->data(IdRole).toLongLong()] { return handler->DeleteLookupListItem(field, id); },
-        [this, item](bool done) {
-            if (done)
-                delete item;
-            else
-                MirellMessageBox(
-                    this, Str(157, "“%1” is used by files in the catalog and can't be deleted.").arg(item->text()));
-            UpdateButtons();
-        });
+    ChangeCurrent(
+        [field = m_field](CMetadataHandler& fields, int64_t id) { return fields.DeleteLookupListItem(field, id); },
+        Str(157, "“%1” is used by files in the catalog and can't be deleted.").arg(m_list->currentItem()->text()),
+        [](QListWidgetItem& item) { delete &item; });
 }
 
-void CMultiValuePickerDialog::ChangeList(const std::function<bool()>& change, const std::function<void(bool)>& done)
+void CMultiValuePickerDialog::ChangeCurrent(const std::function<bool(CMetadataHandler&, int64_t id)>& change,
+    const QString& usedText, const std::function<void(QListWidgetItem&)>& done)
 {
+    QListWidgetItem* const item = m_list->currentItem();
     setEnabled(false); // what is being changed can't be changed again
-    m_threads.Start(u"List of values"_s, [this, port = m_port, change, done](auto&) {
-        port.Post([this, done, isDone = change()] {
-            setEnabled(true);
-            done(isDone);
+    m_threads.Start(u"List of values"_s,
+        [=, this, port = m_port, &fields = *m_dataManager.GetMetadataHandler(), id = item->data(IdRole).toLongLong()](
+            auto&) {
+            const CCatalogAnswers answers;
+            const bool isDone = change(fields, id);
+            const bool isUsed = !isDone && answers.AreComplete() && !fields.IsLookupListItemFree(id);
+            port.Post([=, this] {
+                setEnabled(true);
+                if (isDone)
+                    done(*item);
+                else
+                    MirellMessageBox(this, isUsed ? usedText : Str(59114, "The catalog didn't take the change."));
+                UpdateButtons();
+            });
         });
-    });
 }

@@ -7,6 +7,7 @@
 #include "Common/Threads/UiPort.h"
 
 class CDataManager;
+class CMetadataHandler;
 class QLineEdit;
 class QListWidget;
 class QListWidgetItem;
@@ -42,8 +43,9 @@ private:
     bool SettleTyped(); // before the window closes; false: it stays
     void Rename();
     void Delete();
-    // In the catalog, behind the window's back. `done` gets whether it worked.
-    void ChangeList(const std::function<bool()>& change, const std::function<void(bool)>& done);
+    // In the catalog, behind the window's back. `usedText` tells why it was refused when files have the value.
+    void ChangeCurrent(const std::function<bool(CMetadataHandler&, int64_t id)>& change, const QString& usedText,
+        const std::function<void(QListWidgetItem&)>& done);
     void UpdateButtons();
 
     CDataManager& m_dataManager;
