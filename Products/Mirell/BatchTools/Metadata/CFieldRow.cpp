@@ -134,8 +134,10 @@ void CFieldRow::ShowItem()
     const QSignalBlocker quiet(this);
     if (m_text)
         m_text->setText(m_item.text);
-    if (m_choice)
-        m_choice->setCurrentIndex(m_choice->findData(m_item.choice));
+    if (m_choice) {
+        const int known = m_choice->findData(m_item.choice); // another catalog may have had more values
+        m_choice->setCurrentIndex(known >= 0 ? known : m_choice->findData(int(CItem::LeaveAsIs)));
+    }
     if (m_date) {
         m_date->SetTime(m_item.date);
         m_isDated->setChecked(m_item.isDated);

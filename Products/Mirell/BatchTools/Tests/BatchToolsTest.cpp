@@ -24,6 +24,7 @@
 #include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
 #include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
+#include "Products/Mirell/BatchTools/Metadata/CFieldRow.h"
 #include "Products/Mirell/BatchTools/Metadata/CMetadataRun.h"
 #include "Products/Mirell/BatchTools/Profiles/ProfileStep.h"
 #include "Products/Mirell/BatchTools/Tools.h"
@@ -303,6 +304,14 @@ TEST_F(BatchTools, FieldsTakeTheirValuesFromOthers)
     m_settings.Find(MDSF_DB_RATING).source = MDSF_IPTC_URGENCY; // the first place is one star
     ASSERT_THAT(Apply(), ElementsAre());
     EXPECT_EQ(m_entry->GetRating(LoadMode::CatalogAgain), 5);
+}
+
+TEST_F(BatchTools, AValueThatTheCatalogLacksIsntReplacedByAnother)
+{
+    auto& item = m_settings.Find(MDSF_IPTC_CATEGORY);
+    item.choice = 1000;
+    const CFieldRow row(item, m_data.GetFieldDefinition(MDSF_IPTC_CATEGORY));
+    EXPECT_TRUE(item.ChangesNothing());
 }
 
 TEST_F(BatchTools, TemplatesBringEveryValueBack)
