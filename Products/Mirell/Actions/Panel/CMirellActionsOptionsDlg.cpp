@@ -77,7 +77,7 @@ public:
         m_options.output = ActionOptions::Output(m_places->checkedId());
         m_options.ifThere = ActionOptions::IfThere(m_ifThere->currentIndex());
         if (m_options.output == ActionOptions::Output::Folder)
-            m_options.folder = FromFileBytes(m_folder->currentText().toStdString());
+            m_options.folder = m_folder->currentData().toString();
         m_options.format = Format();
         m_options.pixelFormat = m_depth->currentData().toInt();
         m_options.convertsColours = m_converts->isChecked();
@@ -86,9 +86,9 @@ public:
         m_options.keepsDate = m_date->isChecked();
         m_options.keepsMetadata = m_metadata->isChecked();
         m_options.keepsCatalogData = m_catalogData->isChecked();
-        QStringList folders{m_folder->currentText()};
+        QStringList folders{m_folder->currentData().toString()};
         for (int i = 0; i < m_folder->count(); ++i)
-            folders << m_folder->itemText(i);
+            folders << m_folder->itemData(i).toString();
         folders.removeDuplicates();
         folders.removeAll(QString());
         m_recent.SetMultiString(s_recentFolders, folders.first(std::min<qsizetype>(folders.size(), s_mostFolders)));
@@ -117,19 +117,20 @@ private:
         QStringList recent;
         (void)m_recent.GetMultiString(s_recentFolders, recent);
         if (recent.isEmpty())
-            recent << ToDisplayName(GetKnownFolder(KnownFolder::Pictures));
-        if (const QString own = ToDisplayName(m_options.folder); !own.isEmpty() && !recent.contains(own))
-            recent.prepend(own);
-        m_folder->addItems(recent);
+            recent << GetKnownFolder(KnownFolder::Pictures);
+        if (!m_options.folder.isEmpty() && !recent.contains(m_options.folder))
+            recent.prepend(m_options.folder);
+        for (const QString& folder : recent)
+            m_folder->addItem(ToDisplayName(folder), folder);
         if (!m_options.folder.isEmpty())
-            m_folder->setCurrentText(ToDisplayName(m_options.folder));
+            m_folder->setCurrentIndex(m_folder->findData(m_options.folder));
         m_browse = IconButton(u"folder"_s, Str(25793, "Choose the folder for the pictures"));
         connect(m_browse, &QToolButton::clicked, this, [this] {
             const QString chosen = BrowseForFolderDialog(
-                this, m_folder->currentText(), Str(25793, "Choose the folder for the pictures"));
+                this, m_folder->currentData().toString(), Str(25793, "Choose the folder for the pictures"));
             if (chosen.isEmpty())
                 return;
-            m_folder->insertItem(0, ToDisplayName(chosen));
+            m_folder->insertItem(0, ToDisplayName(chosen), chosen);
             m_folder->setCurrentIndex(0);
         });
         auto* line = new QHBoxLayout;

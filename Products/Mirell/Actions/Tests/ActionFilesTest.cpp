@@ -1,6 +1,7 @@
 #include "Common/Archives/CZipWriter.h"
 #include "Common/PImage/PixelFormat.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Actions/ActionOptions.h"
@@ -228,4 +229,16 @@ TEST(ActionOptions, KeepTheDepthWhileTheFormatHasIt)
     });
     EditActionOptions(nullptr, action);
     EXPECT_EQ(ActionOptions::Load(action).pixelFormat, FormatGray8);
+}
+
+TEST(ActionOptions, AFolderStaysWhateverItsName)
+{
+    const QString action = u"Folder"_s, folder = FromFileBytes("/photos/M\xFChle "); // from before UTF-8
+    ActionOptions options;
+    options.output = ActionOptions::Output::Folder;
+    options.folder = folder;
+    options.Save(action);
+    QTimer::singleShot(0, qApp, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+    EditActionOptions(nullptr, action);
+    EXPECT_EQ(ActionOptions::Load(action).folder, folder);
 }
