@@ -15,7 +15,6 @@ struct CGaldenoOptions {
     ShowKind kind = ShowKind::Program;
     int opensProject = 0; // instead of beginning a new one
     QStringList recentFiles = {};
-    QString recentAudioFolder = {};
 
     // Programs and screen savers. Flags are 0 or 1.
     int savesProject = 1;

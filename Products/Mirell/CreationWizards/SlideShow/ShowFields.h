@@ -71,6 +71,5 @@ inline constexpr ShowField FlashFields[] = {
 inline constexpr ShowField OwnFields[] = {
     {nullptr, "GaldenoSaveProject", &CGaldenoOptions::savesProject},
     {nullptr, "GaldenoRecentFiles", &CGaldenoOptions::recentFiles},
-    {nullptr, "GaldenoRecentAudioFolder", &CGaldenoOptions::recentAudioFolder},
     {nullptr, "GaldenoProjectAction", &CGaldenoOptions::opensProject},
 };
