@@ -538,7 +538,11 @@ TEST(LongWork, IsNamedUnlessSomebodySeesToItOrItOnlyLooks)
     CMirellWizard wizard(nullptr, u"Back up"_s, {400, 300});
     auto* const page = wizard.AddPage(new CWorkPage(u"Backing up"_s, {u"Copying"_s}));
     page->SetWork([&mayEnd](CWorkPage::Host&) { mayEnd.acquire(); });
+    QStringList kept; // at once: a kill may come the next moment
+    s_keepWorkInHand = [&kept] { kept = FindWorkInHand(); };
     wizard.show();
+    s_keepWorkInHand = [] {};
+    EXPECT_EQ(kept, QStringList(u"Backing up"_s));
 
     using Progress = CMirellGenericProgress;
     const std::tuple<const char*, std::function<void(Progress&)>, bool> cases[] = {

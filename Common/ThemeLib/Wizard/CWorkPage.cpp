@@ -73,7 +73,8 @@ void CWorkPage::OnSetActive()
 {
     m_isRunning = true;
     m_hasFailed = m_isStopping = false;
-    setFocus(); // not on a button that Return would press
+    s_keepWorkInHand(); // who is killed the next moment has begun it, too
+    setFocus();         // not on a button that Return would press
     m_step = -1;
     ShowStep(0, 0);
     m_runner.Run([this, port = m_port, work = m_work](const std::stop_token& stop) {
