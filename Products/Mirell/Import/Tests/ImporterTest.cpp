@@ -917,7 +917,9 @@ TEST_F(ImporterTest, ACopiedFilmLiesUnderTheDayOnWhichItWasRecorded)
         ASSERT_TRUE(orv::SetModifiedTime(Path(name), orv::ToFileTime(QDateTime({2019, 12, day}, {12, 0}))));
     }
     EXPECT_THAT(Import(settings).problems, IsEmpty());
-    EXPECT_THAT(Names(u"in"_s), ElementsAre("2019-12-20/copied.mp4", "2019-12-21/late.mp4"));
+    const QDate recorded = QDateTime({2019, 12, 20}, {20, 8}, Qt::UTC).toLocalTime().date(); // in the east, the 21st
+    EXPECT_THAT(Names(u"in"_s),
+        ElementsAre(recorded.toString(Qt::ISODate).toStdString() + "/copied.mp4", "2019-12-21/late.mp4"));
 }
 
 TEST_F(ImporterTest, AnUnfinishedFileGoesWhenItsPulledDiskIsBack)
