@@ -145,4 +145,13 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     program.keys("Return")
     for path in pictures[:2]:
         becomes(path, "IPTC:By-line", "Dora")
+
+    # The session ends while somebody types a file's name: nobody answers what that brings up.
+    program.click_row(pictures[0].name)
+    program.wait_idle()
+    program.keys("F2")
+    program.wait_focus("CLabelEdit")
+    program.keys("ctrl+a")
+    program.type("Rome")
     program.close()
+    assert pictures[0].exists()

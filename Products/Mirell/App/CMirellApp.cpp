@@ -214,7 +214,17 @@ void CMirellApp::InitInstance(const StartRequest& request)
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
-    EndInOrderOnSignals([this] { EndWithoutQuestions(); }, [] { NoteCutOffWork(FindWorkInHand()); });
+    const auto note = [] { NoteCutOffWork(FindWorkInHand()); };
+    EndInOrderOnSignals(
+        [this, note] {
+            // A name that is half typed counts, and a busy catalog takes it late. That of a file may bring up a
+            // question, which is cancelled like those before.
+            QTimer::singleShot(
+                10ms, this, [this, note] { DismissDialogsThen([this] { EndWithoutQuestions(); }, note); });
+            if (QWidget* const field = focusWidget())
+                field->clearFocus();
+        },
+        note);
     RescueWithoutDisplay([] {
         NoteCutOffWork(FindWorkThatKillCutsOff());
         orv::SaveOptionsOfAll();
@@ -257,10 +267,7 @@ void CMirellApp::EndWithoutQuestions()
         m_handedOver.push_back({{.action = StartRequest::Action::Kill}, {}}); // what waits would begin a new session
         return exit();
     }
-    const auto isHeld = [] { return !CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty(); };
-    if (QWidget* const field = isHeld() ? nullptr : focusWidget())
-        field->clearFocus(); // a name that is half typed counts, and a busy catalog takes it late
-    if (isHeld())            // it is seen, and can be cancelled
+    if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());

@@ -26,6 +26,7 @@
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QClipboard>
 #include <QMimeData>
@@ -246,10 +247,9 @@ bool CFileOperation::Rename(const FileOperationOwner& owner, const DirEntryRefCo
     const QString newName = name.trimmed(), oldName = entry->GetName();
     if (newName == oldName)
         return true;
-    if (!ValidateFileName(owner.widget, newName, oldName))
-        return false;
-    if (!entry->IsFolder() && !ConfirmNewExtension(owner.widget, newName, oldName))
-        return false;
+    if (!ValidateFileName(owner.widget, newName, oldName)
+        || (!entry->IsFolder() && !ConfirmNewExtension(owner.widget, newName, oldName)))
+        return AreDialogsDismissed(); // at the end of the program, nobody types another one
 
     auto* operation = new CFileOperation(owner, FileOpKind::Rename);
     operation->m_request.newName = operation->m_wantedName = newName;
