@@ -31,6 +31,12 @@ bool IsDiskFull(const orv::Error& error)
     return error.code == ENOSPC || error.code == EDQUOT;
 }
 
+bool AreOnOneDisk(const QString& one, const QString& other)
+{
+    const auto here = orv::GetFileInfo(one), there = orv::GetFileInfo(other);
+    return here && there && here->device == there->device;
+}
+
 QString ToSentence(const orv::Error& error)
 {
     if (IsDiskFull(error)) // the system says it in its own language
@@ -306,6 +312,8 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
         step = Try([&] {
             const TrashNotes notes(entry); // the catalog may answer now
             trashed = notes.Keep();        // first: the record goes with the file
+            if (!trashed && !AreOnOneDisk(path, m_pDataManager->GetCatalogPath()))
+                trashed.error().code = -1; // deleting this makes no room there
             if (trashed)
                 trashed = orv::MoveToTrash(path);
             if (!trashed)
