@@ -5,10 +5,13 @@
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/PersonMerge.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/People/CMirellMergePeopleDlg.h"
 #include "Products/Mirell/People/CPeopleModeDocument.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 using namespace orv;
 using Request = CDatabaseRequestManager;
@@ -33,6 +36,7 @@ void RunWork(QWidget* owner, CPeopleModeDocument& document, const QString& title
     const std::function<void(Work&)>& change)
 {
     int failed = 0;
+    bool isCancelled = false;
     CMirellMarqueeProgressDialog::Run(
         owner, {.title = title, .text = text, .work = [&](MP_Callbacks& progress) {
                     CDatabaseAccess* const database = document.GetDataManager().GetDatabase();
@@ -43,8 +47,12 @@ void RunWork(QWidget* owner, CPeopleModeDocument& document, const QString& title
                     Work work{*document.People(), document.People()->Persons(), *database, progress};
                     change(work);
                     failed = work.failed;
+                    isCancelled = progress.IsCancelled();
                     return true;
                 }});
+    if (isCancelled
+        && (AreDialogsDismissed() || (Application() && Application()->GetModeRegistry().GetGroups().empty())))
+        NoteCutOffWork({title}); // not by a person: the program ends
     document.AnnounceChange();
     if (failed > 0)
         MirellMessageBox(owner,
