@@ -40,6 +40,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("IMG_001.jpg")
     program.keys("Escape")
     program.wait_idle()
+    program.click("Folders")
+    program.row("Trip")  # the tree had found the drive's folder empty meanwhile
 
     # A copy of the drive is another drive while both are there: its stars aren't those of the first.
     copy = desktop.home / "Copy"

@@ -160,7 +160,13 @@ CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObj
     })
 {
     s_trees.push_back(this);
-    m_volumeWatch.Start([this, port = m_port](auto&&, auto&&) { port.Post([this] { List({}); }); });
+    m_volumeWatch.Start([this, port = m_port](const std::vector<orv::Volume>& arrived, auto&&) {
+        port.Post([this, arrived] {
+            List({});
+            for (const orv::Volume& volume : arrived) // its folder may stand further below, and was empty until now
+                Refresh(m_dataManager.GetEntryForPath(volume.mountPoint));
+        });
+    });
 }
 
 CFolderTree::~CFolderTree()
