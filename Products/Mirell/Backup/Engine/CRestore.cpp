@@ -139,6 +139,10 @@ QString CRestore::GetPlace(const Unit& unit, const QString& path)
 Result<QByteArray> CRestore::GetProvedSum(const Unit& unit, const QString& path)
 {
     auto sum = orv::HashFile(path);
+    if (!sum && sum.error().code == ENOENT) // in the system's words their own picture would seem to be missing
+        return orv::Failure((orv::IsFolder(unit.path) ? Str(280017, "its copy in the backup is missing or isn't whole")
+                                                      : Str(280013, "the folder of its backup can't be found"))
+                                .toStdString());
     if (!sum || !unit.sums)
         return sum;
     const auto expected = unit.sums->Find(GetPlace(unit, path));

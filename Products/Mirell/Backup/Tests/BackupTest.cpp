@@ -181,6 +181,7 @@ TEST_F(BackupFixture, ALostCopyOfASidecarCostsNeitherThePictureNorItsSidecar)
     const RestoreReport report = CRestore(Path("restored"), made.unit).Run(host);
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();
     EXPECT_EQ(report.notRestored.size(), 2) << report.notRestored.join(u'\n').toStdString();
+    EXPECT_TRUE(report.notRestored.filter(u"No such file"_s).isEmpty()) << "of a picture that is here";
     const auto files = ReadPictures();
     EXPECT_EQ(files.at("here.jpg.xmp"), "of here");
     EXPECT_TRUE(files.contains("gone.jpg"));
