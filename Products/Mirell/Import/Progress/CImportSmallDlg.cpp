@@ -205,8 +205,9 @@ void CImportSmallDlg::ShowOutcome()
     QStringList details;
     if (oldCount > 0)
         details << Str(263104, "Already there: %1").arg(orv::FormatNumberForLocale(oldCount));
-    if (const int left = int(m_session->items.size()) - count; left > 0 && m_session->IsStopRequested())
-        details << Str(263119, "Not imported, because you stopped: %1").arg(orv::FormatNumberForLocale(left));
+    const CImportSession::Progress done = m_session->GetProgress();
+    if (const int left = done.files - done.filesDone; left > 0 && m_session->IsStopRequested())
+        details << Str(263119, "Not imported: %1").arg(orv::FormatNumberForLocale(left));
     if (!outcome.problems.empty())
         details << Str(263098, "Problems: %1").arg(outcome.problems.size());
     m_detail->setText(

@@ -90,9 +90,10 @@ void CImporter::KeepBackupOutOfCatalog() const
 void CImporter::Fail(const ImportItem& item, const orv::Error& error)
 {
     qWarning("%s wasn't imported: %s", qUtf8Printable(item.path), error.message.c_str());
-    if (error.code != ECANCELED)
-        m_session.AddProblem(item.path, ExplainImportError(error),
-            error.code == ENOENT ? Str(263019, "Not imported") : Str(263011, "Not imported, still there"));
+    if (error.code == ECANCELED) // it counts with those that haven't had their turn
+        return;
+    m_session.AddProblem(item.path, ExplainImportError(error),
+        error.code == ENOENT ? Str(263019, "Not imported") : Str(263011, "Not imported, still there"));
     m_session.AddFileDone();
 }
 
