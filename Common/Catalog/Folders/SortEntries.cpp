@@ -18,7 +18,7 @@ struct TextRange {
 
 struct SortItem {
     int place = 0; // what stands before every value: chosen places, folders, entries without a value
-    double number = 0;
+    double number = 0, second = 0;
     TextRange text, name;
     uint32_t index = 0;
 };
@@ -28,6 +28,7 @@ struct SortValue {
     bool exists = false;
     double number = 0;
     QString text;
+    double second = 0; // decides between equal numbers
 };
 
 SortValue Number(double value)
@@ -85,7 +86,11 @@ SortValue GetSortValue(const IDirEntry& entry, METADATA_TAG field)
         return Number(width);
     case MDSF_IMAGE_UNCOMPRESSED_SIZE:
         return Number(width * height * entry.GetBitDepth(loaded).value_or(0) * entry.GetPageCount(loaded).value_or(1));
-    case MDSF_IMAGE_PROPERTIES:
+    case MDSF_IMAGE_PROPERTIES: { // as they are shown: 48 bits stand after 24, whatever the size
+        SortValue value = Number(entry.GetBitDepth(loaded).value_or(0));
+        value.second = width * height + std::ldexp(width, -20); // the wider one of as many pixels
+        return value;
+    }
     case MDSF_IMAGE_DIMENSIONS:
         return Number(width * height);
     case MDSF_EXIF_DATETIMEORIGINAL:
@@ -140,6 +145,7 @@ bool CDirRefTable::SortEntries(const ListingSort& sort, const std::stop_token& q
         if (!manual && !value.exists)
             ++item.place;
         item.number = value.number;
+        item.second = value.second;
         item.text.begin = static_cast<uint32_t>(letters.size());
         AppendNameSortKey(value.text, letters);
         item.text.length = static_cast<uint32_t>(letters.size()) - item.text.begin;
@@ -155,6 +161,8 @@ bool CDirRefTable::SortEntries(const ListingSort& sort, const std::stop_token& q
             return a.place < b.place;
         if (a.number != b.number)
             return (a.number < b.number) != sort.descending;
+        if (a.second != b.second)
+            return (a.second < b.second) != sort.descending;
         int order = compare(a.text, b.text);
         if (order == 0)
             order = compare(a.name, b.name);

@@ -156,6 +156,35 @@ TEST(SortEntries, DatesStandInTheOrderOfTime)
     EXPECT_TRUE(std::ranges::equal(table, std::vector{first, second}));
 }
 
+TEST(SortEntries, PicturesStandByTheirDepthThenTheirPixelsThenTheirWidth)
+{
+    class Picture final : public IDirEntry {
+    public:
+        Picture(int depth, int width, int height)
+            : m_depth(depth)
+            , m_width(width)
+            , m_height(height)
+        {
+        }
+        std::optional<int> GetBitDepth(LoadMode) const override { return m_depth; }
+        std::optional<int> GetWidth(LoadMode) const override { return m_width; }
+        std::optional<int> GetHeight(LoadMode) const override { return m_height; }
+
+    private:
+        const int m_depth, m_width, m_height;
+    };
+    const std::vector<DirEntryRefCountPtr> sorted{DirEntryRefCountPtr(new Picture(8, 6000, 4000)),
+        DirEntryRefCountPtr(new Picture(24, 300, 200)), DirEntryRefCountPtr(new Picture(24, 4000, 6000)),
+        DirEntryRefCountPtr(new Picture(24, 6000, 4000)), DirEntryRefCountPtr(new Picture(48, 30, 20))};
+    CDirRefTable table;
+    for (const int i : {3, 4, 0, 2, 1})
+        table.Add(sorted[size_t(i)]);
+    table.SortEntries({.field = MDSF_IMAGE_PROPERTIES});
+    EXPECT_TRUE(std::ranges::equal(table, sorted));
+    table.SortEntries({.field = MDSF_IMAGE_PROPERTIES, .descending = true});
+    EXPECT_TRUE(std::ranges::equal(table, std::vector(sorted.rbegin(), sorted.rend())));
+}
+
 TEST_F(BrowseTest, WhatHasAFlagStandsFirstOrLast)
 {
     CDirRefTable table;
