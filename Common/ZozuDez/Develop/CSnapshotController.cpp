@@ -1,5 +1,7 @@
 #include "Common/ZozuDez/Develop/CSnapshotController.h"
 
+using namespace Qt::StringLiterals;
+
 namespace orv {
 
 const Snapshot* CSnapshotController::Find(const QString& name) const
@@ -81,11 +83,14 @@ void CSnapshotController::ReplaceSnapshots(const QStringList& texts)
     m_current.clear();
     m_isModified = false;
     for (const QString& text : texts) {
-        QString name = text.first(std::max<qsizetype>(text.indexOf(u'<'), 0));
-        const QString settings = text.sliced(name.size());
-        if (name.contains(u'>'))
-            m_current = name.remove(u'>');
-        m_snapshots.push_back({name, settings});
+        const QString marked = text.first(std::max<qsizetype>(text.indexOf(u'<'), 0));
+        const QString given = QString(marked).remove(u'>');
+        QString name = given;
+        for (int number = 2; Find(name); ++number) // other programs may write two of one name
+            name = given + u" (%1)"_s.arg(number);
+        if (marked != given)
+            m_current = name;
+        m_snapshots.push_back({name, text.sliced(marked.size())});
     }
     Q_EMIT Changed();
 }

@@ -58,9 +58,10 @@ QString NameOf(const QString& snapshot)
 QStringList JoinWithOthers(QStringList own, const IDirEntry& file, const CDevelopMode::Source& known, bool hasSettings)
 {
     for (const QString& snapshot : file.GetSnapshots(LoadMode::File)) {
+        const QString unmarked = snapshot.startsWith(u'>') ? snapshot.sliced(1) : snapshot; // not the one that is shown
         const auto isIt = [name = NameOf(snapshot)](const QString& other) { return NameOf(other) == name; };
-        if (std::ranges::none_of(known.snapshots, isIt) && std::ranges::none_of(own, isIt))
-            own << (snapshot.startsWith(u'>') ? snapshot.sliced(1) : snapshot); // it isn't the one that is shown
+        if (std::ranges::none_of(known.snapshots, isIt) && !own.contains(unmarked) && !own.contains(u'>' + unmarked))
+            own << unmarked; // also beside an own one of that name: both windows propose "Snapshot 1"
     }
     if (const QString stored = hasSettings ? CImageProxyUtil::GetSettings(file) : QString();
         !stored.isEmpty() && stored != known.settings)

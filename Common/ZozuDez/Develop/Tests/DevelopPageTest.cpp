@@ -525,6 +525,15 @@ TEST(DevelopSession, SnapshotsComeBackAndLaterChangesLeaveThemAlone)
     EXPECT_EQ(test.session.GetParams().Exposure.Contrast, 30);
 }
 
+TEST(DevelopSession, OfTwoSnapshotsWithOneNameEachCanBeReached)
+{
+    CSnapshotController snapshots;
+    snapshots.ReplaceSnapshots({u"Hard<1"_s, u">Hard<2"_s, u"Hard (2)<3"_s});
+    EXPECT_EQ(snapshots.GetCurrentName(), u"Hard (2)"_s);
+    snapshots.DeleteSnapshot(u"Hard (2)"_s);
+    EXPECT_EQ(snapshots.SaveSnapshots(), QStringList({u"Hard<1"_s, u"Hard (2) (2)<3"_s}));
+}
+
 TEST(DevelopPage, LocalAdjustmentsActWhereTheyWereDrawnAndThePreviewAgrees)
 {
     const struct {
