@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
@@ -200,6 +201,40 @@ void UpdateCatalog(IDirEntry& entry, const std::vector<MetadataValue>& values)
             entry.SetMetadata(value.GetTag(), value, StoreMode::Record);
 }
 
+// Texts that the catalog refuses leave the record again: they would be shown, and go there with the next change.
+class CRecordChange {
+public:
+    CRecordChange(IDirEntry& entry, const std::vector<MetadataValue>& values)
+        : m_entry(entry)
+    {
+        for (const MetadataValue& value : values)
+            m_fields |= GetFieldInfo(value.GetTag()).assetBit;
+        if (const CDBAssetRec* const record = entry.LockRecord()) {
+            CopyAssetFields(*record, m_before, m_fields);
+            m_before.LoadedFields = record->LoadedFields;
+            m_before.ChangedFields = record->ChangedFields;
+            entry.UnlockRecord();
+        }
+        for (const MetadataValue& value : values)
+            entry.SetMetadata(value.GetTag(), value, StoreMode::Record);
+    }
+
+    void TakeBack() const
+    {
+        if (CDBAssetRec* const record = m_entry.LockRecord()) {
+            CopyAssetFields(m_before, *record, m_fields);
+            record->LoadedFields = (record->LoadedFields & ~m_fields) | (m_before.LoadedFields & m_fields);
+            record->ChangedFields = (record->ChangedFields & ~m_fields) | (m_before.ChangedFields & m_fields);
+            m_entry.UnlockRecord();
+        }
+    }
+
+private:
+    const IDirEntry& m_entry;
+    AssetField::Mask m_fields = AssetField::ORVDBUPOFF | AssetField::ORVDBLMT; // that something waits for the file
+    CDBAssetRec m_before;
+};
+
 QJsonArray ToJson(const std::vector<int64_t>& ids)
 {
     QJsonArray array;
@@ -347,10 +382,11 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
         else
             written.error().message = ExplainWriteError(written.error()).toStdString();
     }
-    for (const MetadataValue& value : ofCatalog)
-        target->SetMetadata(value.GetTag(), value, StoreMode::Record);
+    const CRecordChange change(*target, ofCatalog);
     const bool isCommitted = (ofCatalog.empty() && !(written && !ofFile.empty())) || target->CommitRecord(true);
     if (isCatalogUntold || (!ofCatalog.empty() && !isCommitted)) {
+        if (!isCommitted)
+            change.TakeBack();
         if (written)
             return orv::Failure(ExplainRefusal(*target).toStdString(), NotInCatalog);
         written.error().code = WrittenNowhere;

@@ -189,6 +189,8 @@ TEST_F(PropertiesFromCatalog, PeopleLearnThatAFolderIsLeftOutOfTheCatalog)
     const auto written = ApplyEdits(Entry("below/a.jpg"), {{MDSF_DB_NOTES, u"Rain"_s}});
     ASSERT_FALSE(written);
     EXPECT_EQ(written.error().message, orv::Str(59164, "Its folder is left out of the catalog.").toStdString());
+    EXPECT_EQ(Entry("below/a.jpg")->GetNotes(LoadMode::Loaded), QString()) << "it would be shown all the same";
+    EXPECT_FALSE(Entry("below/a.jpg")->IsMetadataPending(LoadMode::Loaded));
 }
 
 TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUnasked)
