@@ -29,6 +29,7 @@ QStringList DescribeEntry(const DirEntryRefCountPtr& entry, StatusDate date)
     facts << (size ? orv::FormatByteSize(uint64_t(*size)) + u", "_s : QString()) + DescribeDate(*entry, date);
     if (entry->IsImage())
         facts << entry->GetImageInfoText(LoadMode::CatalogOrFile);
+    facts << entry->GetTypeName();
     return facts;
 }
 

@@ -13,6 +13,7 @@ enum class StatusDate : int { Modified = 0, Created = 1, Accessed = 2, Catalog =
 
 [[nodiscard]] QString DescribeDate(const IDirEntry& entry, StatusDate date); // "Date taken: …"
 
-// One entry: its name, size and date, and what kind of picture it is. Several: how many files, and their size.
+// One entry: its name, size and date, what kind of picture it is, and the type of its file. Several: how many files,
+// and their size.
 [[nodiscard]] QStringList DescribeSelection(
     const CDirRefTable& selection, StatusDate date, const std::stop_token& quit);
