@@ -2,10 +2,13 @@
 
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QAbstractTableModel>
@@ -22,6 +25,11 @@ using namespace Qt::StringLiterals;
 using orv::Str;
 
 namespace {
+
+orv::RegKey SizesKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + uR"(\BatchErrorSizes)"_s};
+}
 
 QString TextOf(BatchLogLine::Result result)
 {
@@ -118,8 +126,10 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     QWidget* owner, const std::vector<BatchLogLine>& log, const QString& title)
     : CMirellDialog(owner, title.isEmpty() ? Str(21037, "Log") : title, 860)
     , m_log(log)
+    , m_placeValue(u"BatchFileResultsModalDlg_"_s + windowTitle())
 {
     auto* list = new QTreeView;
+    m_columns = list->header();
     list->setAccessibleName(windowTitle());
     list->setModel(new CLogModel(m_log, list));
     list->setRootIsDecorated(false);
@@ -138,6 +148,11 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     list->header()->setSectionResizeMode(Details, QHeaderView::Stretch);
     for (const int column : {Result, Step, Time}) // short words, of which none may be cut off
         list->resizeColumnToContents(column);
+    for (int column = 0; column < m_columns->count(); ++column) {
+        if (const int width = SizesKey().GetString(GetWidthValue(column), {}).toInt(); width > 0)
+            m_columns->resizeSection(column, width);
+        m_widths.push_back(m_columns->sectionSize(column));
+    }
     list->setColumnHidden(Step, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::step));
     list->setColumnHidden(NewFile, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::output));
     Body()->addWidget(list, 1);
@@ -159,6 +174,31 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     connect(save, &QPushButton::clicked, this, &CBatchProcessFinishLog::Save);
     connect(close, &QPushButton::clicked, this, &QDialog::accept);
     SetButtons({save, nullptr, close});
+    RestoreDialogPlace(*this, SizesKey(), m_placeValue);
+}
+
+QString CBatchProcessFinishLog::GetWidthValue(int column) const
+{
+    return m_placeValue + Titles()[column];
+}
+
+void CBatchProcessFinishLog::done(int result)
+{
+    StoreSizes();
+    CMirellDialog::done(result);
+}
+
+void CBatchProcessFinishLog::StoreSizes() const
+{
+    const orv::CRegistryTransaction together;
+    const orv::RegKey key = SizesKey();
+    StoreDialogPlace(*this, key, m_placeValue);
+    for (int column = 0; column < m_columns->count(); ++column) {
+        const int width = m_columns->sectionSize(column);
+        if (width != m_widths[size_t(column)] && !m_columns->isSectionHidden(column)
+            && m_columns->sectionResizeMode(column) != QHeaderView::Stretch) // the others go on following their texts
+            key.SetString(GetWidthValue(column), QString::number(width));
+    }
 }
 
 void CBatchProcessFinishLog::OfferToHide(bool isHidden, std::function<void(bool isHidden)> remember)

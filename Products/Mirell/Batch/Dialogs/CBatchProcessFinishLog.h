@@ -4,7 +4,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Products/Mirell/Batch/Pipeline/BatchReport.h"
 
-class QCheckBox;
+class QHeaderView;
 
 class CBatchProcessFinishLog : public CMirellDialog {
     Q_OBJECT
@@ -17,8 +17,15 @@ public:
     // Comma-separated, with a line of titles; what needs it is quoted.
     [[nodiscard]] static QString ToCsv(const std::vector<BatchLogLine>& log);
 
+    void done(int result) override;
+
 private:
     void Save();
+    void StoreSizes() const;
+    [[nodiscard]] QString GetWidthValue(int column) const;
 
     const std::vector<BatchLogLine>& m_log; // the caller's: it may have tens of thousands
+    QHeaderView* m_columns = nullptr;
+    std::vector<int> m_widths;  // of the columns, when the window opened
+    const QString m_placeValue; // each tool's window has its own size
 };

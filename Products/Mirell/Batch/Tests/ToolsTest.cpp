@@ -6,11 +6,13 @@
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Batch/Convert/CBatchFileConvertParams.h"
 #include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
+#include "Products/Mirell/Batch/Dialogs/CBatchProcessFinishLog.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/Batch/Resize/CBatchResizeParams.h"
 
 #include <QApplication>
 #include <QDialog>
+#include <QHeaderView>
 #include <QTimer>
 
 using namespace orv;
@@ -46,6 +48,32 @@ TEST(BatchResize, SizesFollowTheirRules)
         QSize(4000, 600));
     const auto enlarge = [](Resize& params) { params.longEdge.direction = Resize::ResizeDirection::Enlarge; };
     EXPECT_EQ(size(LongEdge, {4000, 3000}, enlarge), QSize());
+}
+
+TEST(BatchLog, EachToolsWindowKeepsItsSizeAndTheColumnsThatWereMoved)
+{
+    const std::vector<BatchLogLine> log(1);
+    const auto open = [&](const QString& title, const std::function<void(QWidget&, QHeaderView&)>& look) {
+        CBatchProcessFinishLog window(nullptr, log, title);
+        window.show();
+        look(window, *window.findChild<QHeaderView*>());
+        window.accept();
+    };
+    int usual = 0;
+    open(u"Rename"_s, [&](QWidget& window, QHeaderView& columns) {
+        usual = columns.sectionSize(1);
+        window.resize(window.width(), 640);
+        columns.resizeSection(0, 222);
+    });
+    open(u"Rename"_s, [&](const QWidget& window, const QHeaderView& columns) {
+        EXPECT_EQ(window.height(), 640);
+        EXPECT_EQ(columns.sectionSize(0), 222);
+        EXPECT_EQ(columns.sectionSize(1), usual);
+    });
+    open(u"Convert"_s, [](const QWidget& window, const QHeaderView& columns) {
+        EXPECT_NE(window.height(), 640);
+        EXPECT_NE(columns.sectionSize(0), 222);
+    });
 }
 
 TEST(BatchPresets, KeepEverythingAndRefuseWhatIsDamaged)
