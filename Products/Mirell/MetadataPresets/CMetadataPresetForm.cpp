@@ -116,8 +116,13 @@ QWidget* CMetadataPresetForm::MakeField(size_t index, const CDataManager& dataMa
             value().text = typed.trimmed();
             changed();
         });
-        connect(more, &QToolButton::clicked, this, [this, text, more] {
+        connect(more, &QToolButton::clicked, this, [this, text, more, tag = field.tag] {
             QMenu menu;
+            if (tag == MDSF_IPTC_KEYWORDS && m_chooseKeywords)
+                menu.addAction(Str(260143, "Choose keywords…"), this, [this, text] {
+                    if (const auto chosen = m_chooseKeywords(text->text()))
+                        text->setText(*chosen);
+                });
             menu.addAction(Str(260014, "Insert properties…"), this, [this, text] {
                 CMultiplePropertyPickerDialog picker(
                     this, Str(1376, "Insert properties"), [](const FieldInfo&) { return true; });

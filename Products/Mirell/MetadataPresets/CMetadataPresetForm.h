@@ -14,6 +14,10 @@ public:
     CMetadataPresetForm(const CDataManager& dataManager, CMetadataPreset& preset); // works on the preset itself
     void ShowPreset();                                                             // after it was changed from outside
 
+    // Who can show the catalog's list of IPTC keywords gets the field's text, and answers another or nothing.
+    using ChooseKeywords = std::function<std::optional<QString>(const QString& text)>;
+    void OfferKeywords(ChooseKeywords choose) { m_chooseKeywords = std::move(choose); }
+
 Q_SIGNALS:
     void Changed(); // by the person
 
@@ -22,5 +26,6 @@ private:
 
     CMetadataPreset& m_preset;
     std::vector<std::function<void()>> m_showField;
+    ChooseKeywords m_chooseKeywords;
     bool m_isShowing = false;
 };

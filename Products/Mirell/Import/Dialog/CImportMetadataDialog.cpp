@@ -7,6 +7,8 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetForm.h"
+#include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 
 #include <QCheckBox>
@@ -25,6 +27,7 @@ CImportMetadataDialog::CImportMetadataDialog(QWidget* owner, CDataManager& dataM
     auto* pages = new QTabWidget;
     auto* form = new CMetadataPresetForm(dataManager, m_metadata.fields);
     form->widget()->setContentsMargins(0, Look::RowGap, 0, 0);
+    form->OfferKeywords([this](const QString& text) { return ChooseKeywords(text); });
     pages->addTab(form, Str(21599, "Metadata"));
     pages->addTab(MakeCategories(), Str(18217, "Categories"));
     auto* tag = new QCheckBox(Str(263041, "Tag the pictures"));
@@ -40,6 +43,17 @@ CImportMetadataDialog::~CImportMetadataDialog()
 {
     m_port.Close();
     m_threads.QuitAll(true);
+}
+
+std::optional<QString> CImportMetadataDialog::ChooseKeywords(const QString& text)
+{
+    QStringList others, keywords; // others: the picture's own, and placeholders
+    for (const QString& part : CMultiValueRichEditCtrl::Split(text))
+        (part.contains(u'*') || part.contains(u'<') ? others : keywords) << part;
+    CMultiValuePickerDialog picker(this, m_data, MDSF_IPTC_KEYWORDS, keywords, {});
+    if (picker.exec() != QDialog::Accepted)
+        return {};
+    return (others + picker.GetValues()).join(u", "_s);
 }
 
 QWidget* CImportMetadataDialog::MakeCategories()

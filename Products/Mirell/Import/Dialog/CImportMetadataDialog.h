@@ -20,6 +20,7 @@ public:
     [[nodiscard]] const ImportMetadata& GetMetadata() const { return m_metadata; }
 
 private:
+    [[nodiscard]] std::optional<QString> ChooseKeywords(const QString& text);
     QWidget* MakeCategories();
     void ListCategories();
     void ShowCategories();

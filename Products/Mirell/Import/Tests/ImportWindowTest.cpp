@@ -1,13 +1,20 @@
+#include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Import/Dialog/CImportMetadataDialog.h"
 #include "Products/Mirell/Import/Dialog/CImportOptionsPane.h"
 #include "Products/Mirell/Import/KnownCard.h"
 
 #include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
 #include <QScopedValueRollback>
 #include <QTest>
+#include <QTimer>
+#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
@@ -49,4 +56,35 @@ TEST_F(CatalogTest, AnImportShowsTheKeywordsThatItAdds)
     for (const CChip* chip : pane.findChildren<CChip*>())
         keywords << chip->accessibleName();
     EXPECT_EQ(keywords, QStringList(u"Paris"_s)) << "the picture's own stay in any case";
+}
+
+TEST_F(CatalogTest, KeywordsForAnImportAreChosenFromTheCatalogsList)
+{
+    Open();
+    ASSERT_TRUE(data->GetMetadataHandler()->ObtainLookupItem(MDSF_IPTC_KEYWORDS, u"boat"_s));
+    CImportMetadataDialog dialog(nullptr, *data, {});
+    dialog.show();
+    QLineEdit* keywords = nullptr;
+    for (QLineEdit* const text : dialog.findChildren<QLineEdit*>())
+        if (text->accessibleName() == data->GetFieldDefinition(MDSF_IPTC_KEYWORDS).GetDisplayName())
+            keywords = text; // the last one: the catalog's own have the same name
+    ASSERT_TRUE(keywords);
+    keywords->setText(u"*, lake; <Image:City>"_s);
+    QStringList known;
+    QTimer::singleShot(0, [&] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        QTimer::singleShot(0, [&] {
+            auto* const picker = static_cast<QDialog*>(QApplication::activeModalWidget());
+            const auto* const list = picker->findChild<QListWidget*>();
+            for (int i = 0; i < list->count(); ++i)
+                known << list->item(i)->text();
+            list->findItems(u"boat"_s, Qt::MatchExactly)[0]->setCheckState(Qt::Checked);
+            picker->accept();
+        });
+        menu->actions()[0]->trigger();
+        menu->close();
+    });
+    keywords->parentWidget()->findChild<QToolButton*>()->click();
+    EXPECT_EQ(known, QStringList({u"boat"_s, u"lake"_s}));
+    EXPECT_EQ(keywords->text(), u"*, <Image:City>, boat, lake"_s);
 }
