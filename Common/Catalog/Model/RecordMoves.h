@@ -97,8 +97,8 @@ orv::Result<> KeepWorkOnLost(const DirEntryRefCountPtr& entry);
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});
 
 // Others have edited a lost picture before it or its folder got another name, and this new file, of which a scan has
-// read `now`, is what came of it: it has the record of that one then, or a copy. What was said about it before this scan
-// stays. Refused: it must not get another one just now.
+// read `now`, is what came of it: it has the record of that one then, or a copy. What was said about it before this
+// scan stays. Refused: it must not get another one just now.
 RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now, const std::stop_token& quit = {});
 
 // Of new files: those that others have made of the lost ones, under another name, and which have the records of these

@@ -54,14 +54,14 @@ static bool HasLeft(const IDirEntry& known, const CDBAssetRec& now, bool isSameF
 }
 
 // No scan has read it yet, but somebody has spoken about it, or we have written into it.
-static bool WasNeverScanned(const IDirEntry& file)
+static bool WaitsForScan(const IDirEntry& file)
 {
     using namespace AssetField;
     CDBAssetRec record;
-    return file.GetDataManager()->GetDatabase()->Insist(
-               Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded), LMTSCNCMPL | HASORVDBSC, CDBIDVector(), record)
+    return file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo, file.GetAssetID(LoadMode::CatalogAgain),
+               SIZE | LMTSCNCMPL | HASORVDBSC, CDBIDVector(), record)
         == CatalogResult::Done
-        && IsFileTimeEmpty(record.LMTSCNCMPL) && record.HASORVDBSC == TriState::Unset;
+        && record.SIZE > 0 && IsFileTimeEmpty(record.LMTSCNCMPL) && record.HASORVDBSC == TriState::Unset;
 }
 
 // Its record is completed then, and what was said about it stays. The scan that asks for it brings these facts again.
@@ -75,8 +75,7 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
 {
     if (!file->IsImage() || IsFileTimeEmpty(now.EXIFDATE))
         return RecordCopy::Nothing;
-    const bool lacksAll = file->GetAssetID(LoadMode::Loaded) == 0 || HasHalfRecord(*file);
-    if (!lacksAll && !WasNeverScanned(*file))
+    if (file->GetAssetID(LoadMode::Loaded) != 0 && !HasHalfRecord(*file) && !WaitsForScan(*file))
         return RecordCopy::Nothing;
     CDataManager& dataManager = *file->GetDataManager();
     CDBAssetRec facts = now;
@@ -134,10 +133,15 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     if (!step || !(moment || IsLost(*gone)) || !HasLeft(*gone, now, isSameFile)
         || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return RecordCopy::Nothing; // we have moved it meanwhile
-    if (!lacksAll && !MakeHalfRecord(*file))
+    if (WaitsForScan(*file) && !MakeHalfRecord(*file))
         return RecordCopy::Refused;
-    if (!isSameFile) // that may only have gone to where nobody has looked yet, and this be what somebody has made of it
-        return CopyRecord(*gone, file);
+    if (!isSameFile) { // that may only have gone to where nobody has looked yet, and this be what somebody has made of
+                       // it
+        RecordCopy copied = CopyRecord(*gone, file);
+        for (int attempt = 0; attempt < 10 && copied == RecordCopy::Done && WaitsForScan(*file); ++attempt)
+            copied = MakeHalfRecord(*file) ? CopyRecord(*gone, file) : RecordCopy::Refused; // spoken about just now
+        return copied;
+    }
     const bool wasEdited = gone->IsImageEdited(LoadMode::Catalog) || gone->IsDeveloped(LoadMode::Catalog);
     if (!MoveRecord(assetID, *file))
         return RecordCopy::Refused;
