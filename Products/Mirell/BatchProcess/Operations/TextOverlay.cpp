@@ -87,7 +87,8 @@ struct Layout {
         const QSize inside = Upright(room).shrunkBy(margins).expandedTo({1, 1});
         const QRectF needed
             = QFontMetricsF(font).boundingRect(QRectF({}, QSizeF(inside)), Qt::TextWordWrap | Qt::AlignLeft, text);
-        return Upright(needed.size().toSize().grownBy(margins));
+        // Rounded up: in half a pixel less, the last word would go to another line.
+        return Upright(QSize(qCeil(needed.width()), qCeil(needed.height())).grownBy(margins));
     }
 
     // What is aligned is the turned text.

@@ -270,6 +270,27 @@ TEST(BatchOperations, ATextRipplesAsItsPreviewDoesAndStaysLegible)
     EXPECT_LT(MeanDifference(preview, plain), 0.45);
 }
 
+TEST(BatchOperations, ATextIsWholeInABoxOfItsOwnSize)
+{
+    const BatchOperation& text = GetBatchOperation(BatchOperationId::Text);
+    const auto brightness = [&](int size, bool isOwnSize) { // else the box is as wide as the picture
+        QImage picture(600, 100, QImage::Format_RGB888);
+        picture.fill(Qt::black);
+        const auto values = FilterValues(text.page.defaults)
+                                .Set(TextOverlayKey, u"Anna Berg"_s)
+                                .Set(".Text.Font@size-type", 12.) // pixels
+                                .Set(".Text.Font@size", double(size))
+                                .Set(".Text.Box.Location.Left@offset", isOwnSize ? 1. : 4.)
+                                .Set(".Text.Box.Location.Right@offset", isOwnSize ? 1. : 5.);
+        return ToQImage(text.Run({values, FromQImage(picture), picture.size(), {}}))
+            .scaled(1, 1, {}, Qt::SmoothTransformation)
+            .pixelColor(0, 0)
+            .value();
+    };
+    for (int size = 30; size < 50; ++size)
+        EXPECT_NEAR(brightness(size, true), brightness(size, false), 1) << size;
+}
+
 TEST(BatchOperations, TakeEveryFormatAndKeepDepthAndAlpha)
 {
     const QTemporaryDir folder;
