@@ -2,12 +2,14 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/RegistryStore.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/FitPixmap.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
@@ -100,6 +102,13 @@ void ChooseFile(FilterPage& page, const QString& path)
     page.Change(values.Set(s_width, double(size.width())).Set(s_height, double(size.height())));
 }
 
+// On a button or in a menu, where “&” alone would mark a key.
+QString LabelOf(const QString& path)
+{
+    return path == QLatin1StringView(BuiltInWatermark) ? Str(162096, "MirellDesk's own")
+                                                       : ToDisplayName(GetFileNamePart(path)).replace(u'&', u"&&"_s);
+}
+
 void ShowPictureMenu(FilterPage& page)
 {
     QMenu menu;
@@ -114,10 +123,10 @@ void ShowPictureMenu(FilterPage& page)
     });
     menu.addSeparator();
     for (const QString& path : GetRecentPictures())
-        QObject::connect(menu.addAction(QFileInfo(path).fileName()), &QAction::triggered, &page,
-            [&page, path] { ChooseFile(page, path); });
-    QObject::connect(menu.addAction(Str(162096, "MirellDesk's own")), &QAction::triggered, &page,
-        [&page] { ChooseFile(page, QString::fromLatin1(BuiltInWatermark)); });
+        QObject::connect(
+            menu.addAction(LabelOf(path)), &QAction::triggered, &page, [&page, path] { ChooseFile(page, path); });
+    const QString own = QString::fromLatin1(BuiltInWatermark);
+    QObject::connect(menu.addAction(LabelOf(own)), &QAction::triggered, &page, [&page, own] { ChooseFile(page, own); });
     menu.exec(QCursor::pos());
 }
 
@@ -126,11 +135,7 @@ QWidget* MakePictureField(FilterPage& page)
     QPushButton* button = PushButton({});
     button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     QObject::connect(button, &QPushButton::clicked, &page, [&page] { ShowPictureMenu(page); });
-    page.Follow(button, [&page, button] {
-        const QString path = page.Values().Text(WatermarkPathKey);
-        button->setText(
-            path == QLatin1StringView(BuiltInWatermark) ? Str(162096, "MirellDesk's own") : QFileInfo(path).fileName());
-    });
+    page.Follow(button, [&page, button] { button->setText(LabelOf(page.Values().Text(WatermarkPathKey))); });
     return CaptionedRow(Str(143132, "Picture"), button);
 }
 
