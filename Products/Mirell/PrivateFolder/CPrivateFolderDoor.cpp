@@ -16,7 +16,9 @@
 #include "Products/Mirell/PrivateFolder/PrivateFolderDialogs.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
+#include <QDeadlineTimer>
 #include <QScopeGuard>
 
 #include <cerrno>
@@ -180,9 +182,14 @@ void CPrivateFolderDoor::WipeTraces() const
     const auto wipe = [&](MP_Callbacks& progress) {
         progress.SetNoted();
         using Request = CDatabaseRequestManager;
+        // The end of the session cancels this, too. It gets a moment all the same: until the next start, which goes on
+        // with what is left, everybody could read the names.
+        QDeadlineTimer end(QDeadlineTimer::Forever);
         const Request::Report report = [&](const QString&, int percent) {
             progress.SetPos(percent, 100);
-            return !progress.IsCancelled();
+            if (progress.IsCancelled() && end.isForever())
+                end.setRemainingTime(AreDialogsDismissed() ? 10s : 0s);
+            return !end.hasExpired();
         };
         // What is just being moved would leave new ones.
         if (AwaitUse(Root(), progress) && CPrivateFolderRoot::HasTraces()
