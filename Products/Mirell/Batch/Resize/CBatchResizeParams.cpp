@@ -100,6 +100,12 @@ int Rounded(double value)
     return int(std::clamp(value + 0.5, 1., 1e9)); // a long strip keeps a pixel
 }
 
+// 2.05 inches are 205 pixels at 100 ppi, though their product is a little less.
+int Whole(double pixels)
+{
+    return int(std::min(pixels, 1e9) + 1e-6);
+}
+
 QSize Fit(QSize source, double width, double height, Params::FitWithin fit)
 {
     using enum Params::FitWithin;
@@ -111,7 +117,7 @@ QSize Fit(QSize source, double width, double height, Params::FitWithin fit)
 
 QSize FitBox(QSize source, const Params::Box& box)
 {
-    const int width = int(std::min(box.width, 1e9)), height = int(std::min(box.height, 1e9));
+    const int width = Whole(box.width), height = Whole(box.height);
     if (!box.keepsAspect)
         return {width < 1 ? source.width() : width, height < 1 ? source.height() : height};
     return Fit(source, width, height, box.fit);
@@ -119,7 +125,7 @@ QSize FitBox(QSize source, const Params::Box& box)
 
 QSize FitEdge(QSize source, double size, bool isLong)
 {
-    const int side = int(std::min(size, 1e9));
+    const int side = Whole(size);
     const bool isTall = source.width() < source.height();
     return isTall == isLong ? QSize(Rounded(double(side) / source.height() * source.width()), side)
                             : QSize(side, Rounded(double(side) / source.width() * source.height()));

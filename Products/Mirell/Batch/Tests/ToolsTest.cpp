@@ -46,6 +46,9 @@ TEST(BatchResize, SizesFollowTheirRules)
                       params.pixels.width = 0;
                   }),
         QSize(4000, 600));
+    EXPECT_EQ(size(LongEdge, {4100, 4100},
+                  [](Resize& params) { params.longEdge.size = UnitsToPixels(Resize::Units::Inches, 100, 2.05); }),
+        QSize(205, 205));
     const auto enlarge = [](Resize& params) { params.longEdge.direction = Resize::ResizeDirection::Enlarge; };
     EXPECT_EQ(size(LongEdge, {4000, 3000}, enlarge), QSize());
 }
