@@ -1,5 +1,6 @@
 #include "Products/Mirell/Batch/Convert/CBatchConvertFileDlg.h"
 
+#include "Common/RImage/EncoderOptions.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
@@ -60,6 +61,8 @@ CBatchConvertFileDlg::CBatchConvertFileDlg(QWidget* owner, int count, Params& pa
 void CBatchConvertFileDlg::ShowValues()
 {
     const QScopedValueRollback showing(m_isShowing, true);
+    if (m_params.options.isEmpty()) // else "Default" would have the quality that was set last
+        m_params.options = orv::LoadEncoderOptions({}, {}, m_params.format);
     m_format->Set(m_params.format, m_params.options);
     m_folder->Set(m_params.target);
     for (const auto& [box, value] : m_options)
