@@ -1,4 +1,5 @@
 // Converts the colours of pictures from one profile to another.
+#include "Common/PImage/CDIB.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/Files.h"
@@ -98,9 +99,15 @@ bool AskForProfiles(QWidget* owner, ProfileChoice& choice, BatchSaving& saving)
 
 } // namespace
 
-BatchStep MakeConversionStep(const QByteArray& from, const QByteArray& to, bool usesOwn, int intent)
+BatchStep MakeConversionStep(
+    const QByteArray& from, const QByteArray& to, bool usesOwn, int intent, bool changesPicture)
 {
     const auto convert = [=](BatchPicture& picture, const orv::Progress&) -> orv::Result<> {
+        if (picture.pixels->IsGrayscale()) { // greys are the same everywhere
+            if (changesPicture)
+                return orv::Failure(Str(260070, "The picture stays as it is.").toStdString(), BatchSkips);
+            return {};
+        }
         const auto convertFrom = [&](const QByteArray& profile) {
             return orv::ConvertDIBBetweenProfiles(picture.pixels, {.from = profile, .to = to, .intent = intent});
         };
@@ -144,7 +151,7 @@ void ConvertProfiles(const BatchCall& call)
         auto output = saving.MakeOutput(source);
         if (!output)
             return orv::Failure(output.error().message);
-        output->steps = {MakeConversionStep(*from, *to, choice.usesOwn, choice.intent)};
+        output->steps = {MakeConversionStep(*from, *to, choice.usesOwn, choice.intent, output->changesPicture)};
         return std::vector{*std::move(output)};
     };
     RunPictureBatch(call, Str(4282, "Converting the colour profile"), saving, job);

@@ -666,7 +666,9 @@ TEST_F(BatchTools, APicturesOwnProfileCountsBeforeTheChosenOne)
     EXPECT_GT(convert(true, adobe.left(300)), 90) << "a damaged one is none";
 
     BatchPicture grey{.pixels = orv::FromQImage(green.convertToFormat(QImage::Format_Grayscale8))};
-    EXPECT_FALSE(MakeConversionStep(usual, adobe, true, 1).run(grey, {}));
+    EXPECT_TRUE(MakeConversionStep(usual, adobe, true, 1).run(grey, {})) << "a copy of it is wanted, too";
+    EXPECT_TRUE(grey.profile.isEmpty());
+    EXPECT_FALSE(MakeConversionStep(usual, adobe, true, 1, true).run(grey, {}));
 }
 
 TEST_F(BatchTools, AHistoryKeepsTheLatestOnTop)
