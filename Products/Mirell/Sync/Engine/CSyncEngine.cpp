@@ -225,6 +225,8 @@ void CSyncEngine::BringLink(const QString& path)
     const auto here = orv::ReadLinkText(Source(path)), there = orv::ReadLinkText(Target(path));
     if (here && there && *here == *there)
         ++m_report.unchanged;
+    else if (!CheckDestination())
+        return;
     else if (auto copied = orv::CopyLink(Source(path), Target(path)); copied)
         ++m_report.copied;
     else
