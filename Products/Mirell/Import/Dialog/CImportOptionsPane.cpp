@@ -611,17 +611,18 @@ void CImportOptionsPane::OnMetadataChosen()
 
 void CImportOptionsPane::EditMetadata()
 {
-    CImportMetadataDialog dialog(window(), m_data, ImportMetadata::Of(m_settings));
-    if (dialog.exec() == QDialog::Accepted && dialog.GetMetadata() != ImportMetadata::Of(m_settings)) {
+    const ImportMetadata before = ImportMetadata::Of(m_settings, m_data.GetCatalogPath());
+    CImportMetadataDialog dialog(window(), m_data, before);
+    if (dialog.exec() == QDialog::Accepted && dialog.GetMetadata() != before) {
         m_settings.metadataPreset.clear();
-        m_settings.ownMetadata = dialog.GetMetadata().ToText();
+        m_settings.ownMetadata = dialog.GetMetadata().ToText(m_data.GetCatalogPath());
     }
     ShowSettings();
 }
 
 void CImportOptionsPane::ShowKeywords()
 {
-    ImportMetadata metadata = ImportMetadata::Of(m_settings);
+    ImportMetadata metadata = ImportMetadata::Of(m_settings, m_data.GetCatalogPath());
     std::vector<CChipList::Item> chips;
     for (const QString& keyword : SplitKeywords(KeywordsOf(metadata.fields).text))
         chips.push_back({keyword});
@@ -630,12 +631,12 @@ void CImportOptionsPane::ShowKeywords()
 
 void CImportOptionsPane::ChangeKeywords(const std::function<void(QStringList&)>& change)
 {
-    ImportMetadata metadata = ImportMetadata::Of(m_settings);
+    ImportMetadata metadata = ImportMetadata::Of(m_settings, m_data.GetCatalogPath());
     QStringList keywords = SplitKeywords(KeywordsOf(metadata.fields).text);
     change(keywords);
     KeywordsOf(metadata.fields).text = keywords.isEmpty() ? u"*"_s : keywords.join(u", "_s);
     m_settings.metadataPreset.clear();
-    m_settings.ownMetadata = metadata.ToText();
+    m_settings.ownMetadata = metadata.ToText(m_data.GetCatalogPath());
     ShowSettings();
 }
 

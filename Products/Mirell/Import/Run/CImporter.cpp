@@ -1,6 +1,7 @@
 #include "Products/Mirell/Import/Run/CImporter.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
@@ -24,7 +25,7 @@ constexpr size_t ScannedTogether = 32;
 CImporter::CImporter(CImportSession& session, std::function<bool()> goOn)
     : m_session(session)
     , m_goOn(std::move(goOn))
-    , m_metadata(ImportMetadata::Of(session.settings))
+    , m_metadata(ImportMetadata::Of(session.settings, session.data.GetCatalogPath()))
     , m_history(session.data, session.source)
     , m_ledger(session.source)
     , m_planner(session, m_ledger, [this] { WaitForCopies(); })
@@ -50,6 +51,7 @@ void CImporter::Run()
         m_session.keptOriginals
             = FindOriginalsToKeep(m_session.items, m_session.settings.deletion, m_session.source.path);
     KeepBackupOutOfCatalog();
+    ForgetDeletedCategories();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing;
     std::vector<std::thread> verifying;
@@ -85,6 +87,16 @@ void CImporter::KeepBackupOutOfCatalog() const
         return;
     if (!m_session.data.GetEntryForPath(settings.backup)->SetExclusionState(true))
         qWarning("the second copies will be in the catalog, too");
+}
+
+// Nobody can untick what isn't there any more, and each picture would be told to lack it.
+void CImporter::ForgetDeletedCategories()
+{
+    CDBIDVector present, missing;
+    if (!m_metadata.categories.empty() && m_session.data.GetDatabase()
+        && m_session.data.GetDatabase()->Do(
+            CDatabaseRequestManager::VerifyCategoryIDs, m_metadata.categories, present, missing))
+        m_metadata.categories = present.Ids();
 }
 
 void CImporter::Fail(const ImportItem& item, const orv::Error& error)

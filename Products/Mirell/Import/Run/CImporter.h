@@ -50,6 +50,7 @@ private:
     [[nodiscard]] bool MayGoOn() const { return m_goOn() && !m_session.IsStopRequested(); }
 
     void KeepBackupOutOfCatalog() const;
+    void ForgetDeletedCategories();
 
     void CopyAll();
     void NotePlan(const std::vector<PlannedItem>& planned);
@@ -78,8 +79,8 @@ private:
 
     CImportSession& m_session;
     const std::function<bool()> m_goOn;
-    const ImportMetadata m_metadata;
-    QString m_volume; // of the new folder
+    ImportMetadata m_metadata; // the same from the first file on
+    QString m_volume;          // of the new folder
     CImportHistory m_history;
 
     CImportLedger m_ledger;

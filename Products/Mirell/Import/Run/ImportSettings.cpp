@@ -29,35 +29,37 @@ orv::PresetResult ImportSettings::FromJson(const QJsonObject& own)
     return orv::PresetResult::Done;
 }
 
-QString ImportMetadata::ToText() const
+QString ImportMetadata::ToText(const QString& catalog) const
 {
     if (*this == ImportMetadata())
         return {};
     QJsonArray ids;
     for (const int64_t id : categories)
         ids.append(double(id));
-    return QString::fromUtf8(QJsonDocument(
-        QJsonObject{{u"fields"_s, QString::fromUtf8(fields.ToDocument())}, {u"categories"_s, ids},
-            {u"tagged"_s,
-                isTagged}}).toJson(QJsonDocument::Compact));
+    return QString::fromUtf8(
+        QJsonDocument(QJsonObject{{u"fields"_s, QString::fromUtf8(fields.ToDocument())}, {u"categories"_s, ids},
+                          {u"catalog"_s, catalog}, {u"tagged"_s, isTagged}})
+            .toJson(QJsonDocument::Compact));
 }
 
-ImportMetadata ImportMetadata::FromText(const QString& text)
+ImportMetadata ImportMetadata::FromText(const QString& text, const QString& catalog)
 {
     ImportMetadata metadata;
     const QJsonObject all = QJsonDocument::fromJson(text.toUtf8()).object();
     metadata.fields = CMetadataPreset::FromDocument(all[u"fields"_s].toString().toUtf8()).value_or(CMetadataPreset());
-    for (const QJsonValue& id : all[u"categories"_s].toArray())
-        metadata.categories.push_back(int64_t(id.toDouble()));
+    // Earlier versions named no catalog.
+    if (const QString theirs = all[u"catalog"_s].toString(); theirs.isEmpty() || theirs == catalog)
+        for (const QJsonValue& id : all[u"categories"_s].toArray())
+            metadata.categories.push_back(int64_t(id.toDouble()));
     metadata.isTagged = all[u"tagged"_s].toBool();
     return metadata;
 }
 
-ImportMetadata ImportMetadata::Of(const ImportSettings& settings)
+ImportMetadata ImportMetadata::Of(const ImportSettings& settings, const QString& catalog)
 {
     ImportMetadata metadata;
     if (settings.metadataPreset.isEmpty())
-        metadata = FromText(settings.ownMetadata);
+        metadata = FromText(settings.ownMetadata, catalog);
     else
         metadata.fields = CMetadataPresets::Load(settings.metadataPreset);
     // Nobody has seen the pictures yet: a text that was emptied stays as each file has it. "(clear the field)" clears.

@@ -77,9 +77,10 @@ struct ImportMetadata {
 
     bool operator==(const ImportMetadata&) const = default;
 
-    [[nodiscard]] QString ToText() const; // empty when it gives nothing
-    [[nodiscard]] static ImportMetadata FromText(const QString& text);
-    [[nodiscard]] static ImportMetadata Of(const ImportSettings& settings);
+    // Categories are numbers, which mean others in another catalog: there they are left out.
+    [[nodiscard]] QString ToText(const QString& catalog = {}) const; // empty when it gives nothing
+    [[nodiscard]] static ImportMetadata FromText(const QString& text, const QString& catalog);
+    [[nodiscard]] static ImportMetadata Of(const ImportSettings& settings, const QString& catalog);
 };
 
 // The parts of a folder's path below another: no name leads out of it, or is one that a disk refuses.

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -808,6 +809,27 @@ TEST_F(ImporterTest, PicturesComeAlsoWhileNoCatalogCanBeOpened)
     settings.ownMetadata = metadata.ToText();
     EXPECT_EQ(Import(settings).problems.size(), 1U);
     EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
+}
+
+// Settings of imports outlive categories, and catalogs.
+TEST_F(ImporterTest, OnlyCategoriesOfThisCatalogAreGiven)
+{
+    Open();
+    Put(u"card/a.jpg"_s, "picture");
+    CCategoryHelper& categories = *data->GetCategoryHelper();
+    CDBCategoryRec lake, deleted;
+    ASSERT_TRUE(categories.CreateCategory(0, u"Lake"_s, lake));
+    ASSERT_TRUE(categories.CreateCategory(0, u"Deleted"_s, deleted));
+    ASSERT_TRUE(categories.DeleteCategory(deleted.CAT_ID));
+    ImportMetadata metadata;
+    metadata.categories = {lake.CAT_ID, deleted.CAT_ID};
+    for (const auto& [catalog, given] : {std::pair{data->GetCatalogPath(), 1U}, {u"/another"_s, 0U}}) {
+        ImportSettings settings = Into(u"in %1"_s.arg(given));
+        settings.ownMetadata = metadata.ToText(catalog);
+        EXPECT_THAT(Import(settings).problems, IsEmpty());
+        const auto picture = data->GetEntryForPath(settings.destination + u"/a.jpg"_s);
+        EXPECT_EQ(categories.GetEntryCategories(CDirRefTable({picture})).size(), given);
+    }
 }
 
 // A number at its end is cut off, and films have none.
