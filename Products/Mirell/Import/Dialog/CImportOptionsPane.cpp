@@ -386,6 +386,9 @@ CPropsGroup* CImportOptionsPane::MakeMore()
     group->Body()->addWidget(m_fixedDate);
     connect(m_apart, &QComboBox::activated, this, [this](int chosen) {
         m_settings.apart = ImportSettings::Apart(chosen);
+        const bool isJpeg = m_settings.apart == ImportSettings::Apart::Jpeg;
+        if (m_settings.apartFolder == (isJpeg ? u"RAW"_s : u"JPEG"_s)) // the name of the others
+            m_settings.apartFolder = isJpeg ? u"JPEG"_s : u"RAW"_s;
         ShowSettings();
     });
     connect(m_apartFolder, &QComboBox::editTextChanged, this, [this](const QString& text) {
