@@ -153,6 +153,7 @@ CImportOptionsPane::CImportOptionsPane(
     const auto showPreset = [this] {
         m_ofCardNote->hide();
         m_templateIsGone->hide();
+        m_isWithoutSourceFolders = false;
         // What was set for the card holds for presets that have no rule.
         m_rule = m_ruleOfCard;
         if (!m_settings.deletion.SparesAny())
@@ -260,6 +261,7 @@ CPropsGroup* CImportOptionsPane::MakePlaces()
     });
     connect(m_subfolders, &QComboBox::activated, this, [this](int kind) {
         m_settings.subfolders = Subfolders(kind);
+        m_isWithoutSourceFolders = false;
         m_settings.subfolder.clear();
         ShowSettings();
     });
@@ -412,10 +414,15 @@ void CImportOptionsPane::ShowSettings()
 {
     if (m_source.kind == ImportSource::Kind::Disc)
         m_settings.deletesOriginals = false;
+    // A camera's folders aren't offered. What was chosen for cards comes back with the next one.
+    if (m_source.kind == ImportSource::Kind::Device && m_settings.subfolders == Subfolders::AsOnSource) {
+        m_settings.subfolders = Subfolders::None;
+        m_isWithoutSourceFolders = true;
+    }
     if (m_settings.destination.isEmpty())
         m_settings.destination = m_defaults.destination;
     m_destination->Set(m_settings.destination);
-    m_subfolders->setCurrentIndex(std::min(int(m_settings.subfolders), m_subfolders->count() - 1));
+    m_subfolders->setCurrentIndex(int(m_settings.subfolders));
     ShowFormats();
     m_keepsBackup->setChecked(m_settings.keepsBackup);
     m_backup->Set(m_settings.backup);
@@ -652,6 +659,8 @@ void CImportOptionsPane::StoreLastUsed()
     }
     // What one card brought, and nobody has changed, isn't wanted of the next.
     const ImportSettings now = m_settings;
+    if (m_isWithoutSourceFolders && m_settings.subfolders == Subfolders::None)
+        m_settings.subfolders = Subfolders::AsOnSource;
     QJsonObject lastUsed = m_settings.ToJson();
     const auto isOfCard = [&](const QString& key) { return lastUsed.value(key) == m_ofCard.value(key); };
     // These go together: a date's format is no name, and who deletes by a rule doesn't delete all.

@@ -64,8 +64,9 @@ private:
     const ImportSource m_source;
     ImportSettings m_settings;
     ImportSettings m_defaults;
-    QJsonObject m_lastUsed, m_ofCard;  // the settings before and after a known card brought its own
-    DeletionRule m_ruleOfCard, m_rule; // the latter can be ticked
+    QJsonObject m_lastUsed, m_ofCard;      // the settings before and after a known card brought its own
+    DeletionRule m_ruleOfCard, m_rule;     // the latter can be ticked
+    bool m_isWithoutSourceFolders = false; // the settings wanted them, and a camera has none
     orv::RenameTemplates m_templates;
     const std::unique_ptr<const PlaceholderStyle> m_placeholders;
     std::unique_ptr<const ImportItem> m_sample;

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Tests/SilentDisk.h"
+#include "Common/Presets/CToolPreset.h"
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Import/Dialog/CImportMetadataDialog.h"
@@ -56,6 +57,27 @@ TEST_F(CatalogTest, AnImportShowsTheKeywordsThatItAdds)
     for (const CChip* chip : pane.findChildren<CChip*>())
         keywords << chip->accessibleName();
     EXPECT_EQ(keywords, QStringList(u"Paris"_s)) << "the picture's own stay in any case";
+}
+
+TEST_F(CatalogTest, FoldersAsOnACardAreChosenAgainAfterAnImportFromACamera)
+{
+    using enum ImportSettings::Subfolders;
+    orv::RegisterToolPresets<ImportSettings>({orv::CORVPreset::PRESET_IMPORT, u"Import"_s});
+    Open();
+    const auto open = [&](ImportSource::Kind kind) {
+        return std::make_unique<CImportOptionsPane>(*data, ImportSource{kind, home.path(), {}}, PlaceholderStyle());
+    };
+    auto pane = open(ImportSource::Kind::Card);
+    for (QComboBox* const choice : pane->findChildren<QComboBox*>())
+        if (const int same = choice->findText(u"Same folders as the source"_s); same >= 0)
+            Q_EMIT choice->activated(same);
+    ASSERT_EQ(pane->GetSettings().subfolders, AsOnSource);
+    pane->StoreLastUsed();
+    pane = open(ImportSource::Kind::Device);
+    EXPECT_EQ(pane->GetSettings().subfolders, None) << "it isn't offered, so nobody would see it";
+    pane->StoreLastUsed();
+    pane = open(ImportSource::Kind::Card);
+    EXPECT_EQ(pane->GetSettings().subfolders, AsOnSource);
 }
 
 TEST_F(CatalogTest, KeywordsForAnImportAreChosenFromTheCatalogsList)
