@@ -30,16 +30,6 @@ constexpr int s_resizingMs = 250;
 constexpr int s_textsDelayMs = 60;
 constexpr int s_mostRedrawnSingly = 2000; // more than a scan reports at once: mostly none of those is seen
 
-constexpr FileListColumn s_defaultColumns[] = {
-    {MDSF_FILE_NAME, 250},
-    {MDSF_FILE_SIZETEXT, 80},
-    {MDSF_IMAGE_TYPE, 110},
-    {MDSF_FILE_MODIFIED, 150},
-    {MDSF_IMAGE_DIMENSIONS, 110},
-    {MDSF_DB_RATING, 90},
-    {MDSF_DB_CAPTION, 160},
-};
-
 // The two styles with columns have the same ones, but widths of their own.
 using Widths = std::vector<int> CFileListOptions::*;
 Widths WidthsOf(FileListStyle style)
@@ -59,9 +49,9 @@ std::vector<FileListColumn> ReadColumns(const CFileListOptions& options, Widths 
         return FileListColumn{column.field, Look::ForText(column.width)};
     };
     if (columns.empty())
-        std::ranges::transform(s_defaultColumns, std::back_inserter(columns), asUsual);
+        std::ranges::transform(UsualColumns, std::back_inserter(columns), asUsual);
     if (std::ranges::count(columns, MDSF_FILE_NAME, &FileListColumn::field) == 0)
-        columns.insert(columns.begin(), asUsual(s_defaultColumns[0]));
+        columns.insert(columns.begin(), asUsual(UsualColumns[0]));
     return columns;
 }
 

@@ -266,12 +266,14 @@ QString CFileListController::GetViewByCaption() const
 void CFileListController::ChooseColumns(QWidget* owner)
 {
     const std::vector<FileListColumn> before = GetColumns();
-    std::vector<METADATA_TAG> fields;
+    std::vector<METADATA_TAG> fields, usual;
     for (const FileListColumn& column : before)
         fields.push_back(column.field);
+    for (const FileListColumn& column : UsualColumns)
+        usual.push_back(column.field);
     CGenericPropertyPickerDialog picker(
         owner ? owner : GetListCtrl()->window(), orv::Str(122080, "Columns"),
-        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields);
+        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields, usual);
     if (picker.exec() != QDialog::Accepted)
         return;
 

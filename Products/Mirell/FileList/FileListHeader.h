@@ -1,12 +1,25 @@
 // FileListHeader: the column headings of the file list's detail views. Columns are metadata fields.
 #pragma once
 
+#include "Common/Metadata/Fields.h"
+
 #include <QHeaderView>
 
 struct FileListColumn {
     int field = 0;
     int width = 100;
     bool operator==(const FileListColumn&) const = default;
+};
+
+// What a new list begins with.
+inline constexpr FileListColumn UsualColumns[] = {
+    {MDSF_FILE_NAME, 250},
+    {MDSF_FILE_SIZETEXT, 80},
+    {MDSF_IMAGE_TYPE, 110},
+    {MDSF_FILE_MODIFIED, 150},
+    {MDSF_IMAGE_DIMENSIONS, 110},
+    {MDSF_DB_RATING, 90},
+    {MDSF_DB_CAPTION, 160},
 };
 
 class FileListHeader : public QHeaderView {
