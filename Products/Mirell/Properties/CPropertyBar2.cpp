@@ -226,7 +226,7 @@ QWidget* CPropertyBar2::MakeFoot()
     QPushButton* apply = PushButton(Str(313, "Apply"), ButtonKind::Default);
     apply->setToolTip(Str(314, "Write the changes to the selected files"));
     connect(revert, &QPushButton::clicked, this, &CPropertyBar2::Revert);
-    connect(apply, &QPushButton::clicked, this, &CPropertyBar2::Apply);
+    connect(apply, &QPushButton::clicked, this, &CPropertyBar2::ApplyAndGoOn);
     buttons->addStretch();
     buttons->addWidget(revert);
     buttons->addWidget(apply);
@@ -625,6 +625,17 @@ void CPropertyBar2::Apply()
     RequestAnew();
 }
 
+void CPropertyBar2::ApplyAndGoOn()
+{
+    const std::vector<FieldEdit> edits
+        = m_isModified && m_current ? m_current->widget->GetEdits() : std::vector<FieldEdit>();
+    Apply();
+    if (!IsSame(GetChosen(), m_typedFor)) // the person has gone on
+        return;
+    FollowUp(edits);
+    m_typedFor = GetChosen();
+}
+
 void CPropertyBar2::Write(CMetadataWriter::Job job)
 {
     m_hasNewKeywords |= std::any_of(job.edits.begin(), job.edits.end(),
@@ -682,16 +693,9 @@ void CPropertyBar2::keyPressEvent(QKeyEvent* event)
 {
     switch (event->key()) {
     case Qt::Key_Return:
-    case Qt::Key_Enter: {
-        const std::vector<FieldEdit> edits
-            = m_isModified && m_current ? m_current->widget->GetEdits() : std::vector<FieldEdit>();
-        Apply();
-        if (!IsSame(GetChosen(), m_typedFor)) // the person has gone on
-            break;
-        FollowUp(edits);
-        m_typedFor = GetChosen();
+    case Qt::Key_Enter:
+        ApplyAndGoOn();
         break;
-    }
     case Qt::Key_Escape:
         Revert();
         break;

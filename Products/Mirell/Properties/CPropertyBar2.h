@@ -95,6 +95,7 @@ private:
     [[nodiscard]] CDirRefTable GetChosen() const; // also when the pane hasn't followed yet
     void SetModified(bool modified);
     void Apply();
+    void ApplyAndGoOn(); // to the next picture, if the person wants that
     void Write(CMetadataWriter::Job job);
     void SaveWithoutDisplay();
     void Revert();
