@@ -112,7 +112,8 @@ QJsonObject FindCatalogTexts(const DirEntryRefCountPtr& file, CWriteNote& note, 
     return texts;
 }
 
-// A picture that is chosen together with a link to it is changed once.
+// A picture that is chosen together with a link to it is changed once. Folders that are chosen with pictures get
+// nothing: nobody would see their stars and keywords, only that a category counts one too many.
 CDirRefTable FindFiles(const CDirRefTable& entries)
 {
     CDirRefTable files;
@@ -120,7 +121,7 @@ CDirRefTable FindFiles(const CDirRefTable& entries)
     for (const DirEntryRefCountPtr& entry : entries) {
         const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
         const DirEntryRefCountPtr& file = target ? target : entry; // a dead link is told about
-        if (known.insert(file->GetPath()).second)
+        if (!file->IsFolder() && known.insert(file->GetPath()).second)
             files.Add(file);
     }
     return files;
@@ -299,6 +300,8 @@ void CMetadataWriter::Run(const Waiting& waiting, int number)
     const CDirRefTable files = job.numbers.empty() && !isCancelled() ? FindFiles(job.entries) : job.entries;
     CPendingWrites::Get().Add(files, order); // each as long as it waits itself
     CPendingWrites::Get().Remove(job.entries, order);
+    if (files.IsEmpty())
+        return;
     // A whole list that was typed earlier in another window would take away what came later.
     if (std::ranges::any_of(job.edits, [](const FieldEdit& edit) { return IsAssignedField(edit.tag); }))
         for (const DirEntryRefCountPtr& file : files)

@@ -167,6 +167,23 @@ TEST_F(PropertiesFromCatalog, AKeywordThatIsOnlyWrittenInAnotherWayStays)
     EXPECT_EQ(MergeValues(pictures, {MDSF_DB_KEYWORDS}, *data).at(MDSF_DB_KEYWORDS).GetText(), u"dog"_s);
 }
 
+TEST_F(PropertiesFromCatalog, AFolderAmongThePicturesGetsNoStarsAndNoKeywords)
+{
+    WritePicture("a.jpg");
+    WritePicture("below/b.jpg");
+    Open();
+    const CDirRefTable entries({Entry("below"), Entry("a.jpg")});
+    { // waits for the end
+        CMetadataWriter(*data).Write(
+            {entries, {{MDSF_DB_RATING, u"3"_s}, {.tag = MDSF_DB_KEYWORDS, .added = {u"sea"_s}}}});
+    }
+    const auto read = [&](int i) { return MergeValues(CDirRefTable({entries[i]}), {MDSF_DB_KEYWORDS}, *data); };
+    EXPECT_EQ(entries[1]->GetRating(LoadMode::CatalogAgain), 3);
+    EXPECT_EQ(read(1).at(MDSF_DB_KEYWORDS).GetText(), u"sea"_s);
+    EXPECT_EQ(entries[0]->GetRating(LoadMode::CatalogAgain), 0);
+    EXPECT_EQ(read(0).at(MDSF_DB_KEYWORDS).GetText(), QString());
+}
+
 TEST_F(PropertiesFromCatalog, NothingTakesThePlaceOfATextThatCantBeRead)
 {
     WritePicture("a.jpg");
