@@ -1,6 +1,7 @@
 #include "Products/Mirell/Controls/CPropsTextEdit.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QKeyEvent>
 #include <QMimeData>
@@ -10,6 +11,7 @@
 #include <QToolTip>
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
 namespace {
 
@@ -138,11 +140,18 @@ void CPropsTextEdit::keyPressEvent(QKeyEvent* event)
     const bool isLine = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isTooLong = m_maxLength && !event->text().isEmpty() && event->text().at(0).isPrint()
         && document()->characterCount() > m_maxLength && !textCursor().hasSelection();
-    if ((isLine && !m_multiLine) || isTooLong)
+    if (isLine && !m_multiLine)
         return;
+    if (isTooLong)
+        return TellWhereKeyboardIs(Str(59165, "There is no room for more than %1 letters.").arg(m_maxLength));
     if (!event->text().isEmpty() && m_refused.contains(event->text().at(0)))
-        return QToolTip::showText(viewport()->mapToGlobal(cursorRect().bottomLeft()), m_whyRefused, this);
+        return TellWhereKeyboardIs(m_whyRefused);
     QPlainTextEdit::keyPressEvent(event);
+}
+
+void CPropsTextEdit::TellWhereKeyboardIs(const QString& text)
+{
+    QToolTip::showText(viewport()->mapToGlobal(cursorRect().bottomLeft()), text, this);
 }
 
 void CPropsTextEdit::insertFromMimeData(const QMimeData* source)
@@ -153,10 +162,15 @@ void CPropsTextEdit::insertFromMimeData(const QMimeData* source)
             letter = u'_';
     if (!m_multiLine)
         text.replace(u'\n', u' ');
-    if (m_maxLength)
-        text.truncate(std::max<qsizetype>(
-            0, m_maxLength - document()->characterCount() + 1 + textCursor().selectedText().size()));
+    const qsizetype room
+        = std::max<qsizetype>(0, m_maxLength - document()->characterCount() + 1 + textCursor().selectedText().size());
+    const bool isCut = m_maxLength && text.size() > room;
+    if (isCut)
+        text.truncate(room);
     textCursor().insertText(text);
+    if (isCut)
+        TellWhereKeyboardIs(
+            Str(59166, "The end is missing: there is no room for more than %1 letters.").arg(m_maxLength));
 }
 
 // Pictures that are let go here would write their names into the texts of all that are selected.

@@ -34,6 +34,7 @@ protected:
 
 private:
     void FitHeight();
+    void TellWhereKeyboardIs(const QString& text);
     [[nodiscard]] int CountLines() const;
 
     bool m_multiLine = false, m_isField = false, m_staysSelected = false;

@@ -55,3 +55,19 @@ TEST(PropsTextEdit, TellsWhyALetterDoesNotCome)
     edit.paste();
     EXPECT_EQ(edit.toPlainText(), "NatureSea, Town_Square") << "as lists of keywords that are read from files";
 }
+
+TEST(PropsTextEdit, TellsWhenThereIsNoRoomForAll)
+{
+    CPropsTextEdit edit;
+    edit.SetMaxLength(3);
+    edit.show();
+    QTest::keyClicks(&edit, "CHEF");
+    EXPECT_EQ(edit.toPlainText(), "CHE");
+    const QString whenTyped = QToolTip::text();
+    EXPECT_FALSE(whenTyped.isEmpty());
+    QGuiApplication::clipboard()->setText(QStringLiteral("Italy"));
+    edit.selectAll();
+    edit.paste();
+    EXPECT_EQ(edit.toPlainText(), "Ita");
+    EXPECT_FALSE(QToolTip::text().isEmpty() || QToolTip::text() == whenTyped);
+}
