@@ -422,7 +422,11 @@ Result<> CActionScriptManager::MoveActionsFolder(const QString& folder, const Pr
         takeBack();
         return filed;
     }
-    for (const QString& source : sources)
-        (void)DeleteFile(source);
+    const auto nameOf = [](const QString& path) { return ReplaceFileExtension(GetFileNamePart(path), {}); };
+    for (qsizetype i = 0; i < sources.size(); ++i) {
+        (void)DeleteFile(sources[i]);
+        if (nameOf(sources[i]) != nameOf(copies[i])) // the name was taken there
+            ActionOptions::Rename(nameOf(sources[i]), nameOf(copies[i]));
+    }
     return {};
 }

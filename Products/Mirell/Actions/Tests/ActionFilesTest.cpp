@@ -157,6 +157,7 @@ TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)
     Home home;
     home.Add(u"Pale"_s, u"Spring"_s);
     ASSERT_TRUE(home.actions->Categories().AddCategory(u"Empty"_s));
+    ActionOptions::SaveKeys(u"Pale"_s, QKeySequence(u"F7"_s));
     const QString target = home.folder.filePath(u"elsewhere/actions"_s);
     ASSERT_TRUE(CreateFolders(target));
     ASSERT_TRUE(ReplaceFile(target + u"/Pale.orva"_s, "another file"));
@@ -167,6 +168,7 @@ TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)
     EXPECT_FALSE(FileExists(home.PathOf(u"Pale.orva"_s)));
     EXPECT_EQ(*ReadWholeFile(target + u"/Pale.orva"_s), "another file");
     EXPECT_EQ(home.CategoryOf(u"Pale_2"_s), u"Spring"_s);
+    EXPECT_TRUE(ActionOptions::LoadKeys().contains(u"Pale_2"_s));
     EXPECT_TRUE(home.actions->Categories().CategoryExists(u"Empty"_s));
 }
 
