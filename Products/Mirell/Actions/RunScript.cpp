@@ -109,12 +109,14 @@ Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, c
         return tl::unexpected(played.error());
     SaveAsParams params;
     params.mode = SaveAsMode::Silent;
+    params.optionsKey.clear(); // it chooses nothing for the next "Save as"
     params.sourcePath = work.source;
     params.document = std::make_shared<const DocumentState>(std::move(*played));
     params.targetPath = work.target;
     params.targetFormat = format;
     params.options = options.encoderOptions;
     params.keepMetadata = options.keepsMetadata;
+    params.keepCatalogData = options.keepsCatalogData || work.source == work.target;
     params.originals = work.originals ? work.originals : &dataManager.GetOriginalsController();
     params.keepOriginal = work.originals != nullptr;
     params.progress = [&](int done, int total) { return !work.progress || work.progress(done, total); };

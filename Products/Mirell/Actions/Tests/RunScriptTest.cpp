@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
@@ -103,6 +104,22 @@ TEST_F(RunScriptTest, ALayeredFileIsSavedAsTheOptionsSay)
     Image saved(QString::fromStdString(Pictures("layers_0.png")));
     ASSERT_TRUE(saved.DecodeForSaving());
     EXPECT_EQ(saved.GetDisplayDIB()->GetPixelFormat(), FormatGray8);
+}
+
+TEST_F(RunScriptTest, RatingsStayBehindWhereTheyAreNotWanted)
+{
+    OrvMetadata own;
+    own.Set(OwnKey::Rating, 4);
+    ASSERT_TRUE(WriteFileMetadata(QString::fromStdString(Pictures("blue.jpg")), {.own = &own}));
+    ActionOptions options;
+    for (const uint32_t format : {FormatId("JPG"), FormatId("ORVC")})
+        for (const bool keeps : {true, false}) {
+            options.format = format;
+            options.keepsCatalogData = keeps;
+            const BatchReport report = Run(options, {"blue.jpg"});
+            ASSERT_EQ(report.written.size(), 1);
+            EXPECT_EQ(ReadPictureSummary(report.written[0])->rating, keeps ? 4 : 0) << report.written[0].toStdString();
+        }
 }
 
 TEST_F(RunScriptTest, AGreyPictureStaysGrey)
