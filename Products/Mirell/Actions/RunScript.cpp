@@ -8,7 +8,6 @@
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerSettings.h"
-#include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/CFilterParams.h"
@@ -19,6 +18,7 @@
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Pipeline/BatchSteps.h"
 #include "Products/Mirell/Edit/EditSource.h"
 
 using namespace orv;
@@ -58,17 +58,13 @@ Result<> Play(const CActionScript& script, EditState& state, const ScriptRun& ru
 
 BatchStep MakeColourStep(const ActionOptions& options)
 {
-    return {
-        Str(155003, "Colour profile"), [name = options.profile](BatchPicture& picture, const Progress&) -> Result<> {
-            const Result<QByteArray> profile = ReadWholeFile(GetColorProfilePath(name));
-            if (!profile)
-                return Sentence(Str(155004, "The colour profile “%1” is missing.").arg(name));
-            if (const auto colours
-                = CColorTransform::Make({picture.profile, *profile}, picture.pixels->GetPixelFormat())) {
-                picture.pixels = colours->Convert(picture.pixels);
-                picture.profile = *profile;
-            }
-            return {};
+    constexpr int Relative = 1; // intent
+    return {Str(155003, "Colour profile"),
+        [name = options.profile, convert = MakeProfileStep(options.profile, Relative)](
+            BatchPicture& picture, const Progress& progress) {
+            return GetColorProfilePath(name).isEmpty()
+                ? Sentence(Str(155004, "The colour profile “%1” is missing.").arg(name))
+                : convert.run(picture, progress);
         }};
 }
 

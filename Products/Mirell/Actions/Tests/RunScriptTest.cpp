@@ -122,6 +122,16 @@ TEST_F(RunScriptTest, RatingsStayBehindWhereTheyAreNotWanted)
         }
 }
 
+// Also when its colours were that profile's before.
+TEST_F(RunScriptTest, APictureGetsTheChosenProfile)
+{
+    ActionOptions options;
+    options.convertsColours = true;
+    ASSERT_FALSE(Image(QString::fromStdString(Pictures("blue.jpg"))).HasColorProfile());
+    EXPECT_FALSE(Run(options, {"blue.jpg"}).HasProblems());
+    EXPECT_TRUE(Image(QString::fromStdString(Pictures("blue_0.jpg"))).HasColorProfile());
+}
+
 TEST_F(RunScriptTest, AGreyPictureStaysGrey)
 {
     const auto path = [this](const char* name) { return QString::fromStdString(Pictures(name)); };
