@@ -14,6 +14,7 @@
 #include "Common/PImage/Measure.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
@@ -56,6 +57,18 @@ Result<> Play(const CActionScript& script, EditState& state, const ScriptRun& ru
     return Sentence(Str(25746, "The action didn't finish.") + u' ' + result.reason);
 }
 
+QSize ResolutionOf(const CDIB& pixels)
+{
+    return {pixels.GetHeader().xPelsPerMeter, pixels.GetHeader().yPelsPerMeter};
+}
+
+// A picture that was resized for paper has another resolution, which the camera's metadata would deny.
+void TellResolution(QSize perMetreBefore, QSize perMetre, ExifMetadata& exif)
+{
+    if (perMetre != perMetreBefore && !perMetre.isEmpty())
+        SetResolution(exif, perMetre * 0.0254);
+}
+
 BatchStep MakeColourStep(const ActionOptions& options)
 {
     constexpr int Relative = 1; // intent
@@ -68,16 +81,18 @@ BatchStep MakeColourStep(const ActionOptions& options)
         }};
 }
 
-// The codes of failures tell the batch when it has to end.
+// The codes of failures tell the batch when it has to end. `exif`: what a new file says instead.
 Result<DocumentState> PlayOnFile(
-    const CActionScript& script, const DirEntryRefCountPtr& entry, const Progress& progress)
+    const CActionScript& script, const DirEntryRefCountPtr& entry, const Progress& progress, ExifMetadata& exif)
 {
     auto loaded = LoadDocument(*entry, 0, {}, progress);
     if (!loaded)
         return Failure(DescribeLoadFailure(entry->GetDisplayName(), loaded.error()).toStdString(), loaded.error().code);
     EditState state{.document = std::move(loaded->document)};
+    const QSize resolution = GetPixelsPerMetre(state.document);
     if (const Result<> played = Play(script, state, MakeRun(script, entry, progress)); !played)
         return tl::unexpected(played.error());
+    TellResolution(resolution, GetPixelsPerMetre(state.document), exif);
     return std::move(state.document);
 }
 
@@ -86,7 +101,7 @@ BatchStep MakeLayersStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
                 picture.pixels = {}; // as the file shows it flattened: the layers need the room
-                const Result<DocumentState> played = PlayOnFile(*script, picture.entry, progress);
+                const Result<DocumentState> played = PlayOnFile(*script, picture.entry, progress, picture.exif);
                 if (!played)
                     return tl::unexpected(played.error());
                 picture.pixels = FlattenDocument(*played, {}, progress);
@@ -100,10 +115,10 @@ BatchStep MakeLayersStep(const ActionScriptPtr& script)
 Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, const DirEntryRefCountPtr& entry,
     const ActionOptions& options, uint32_t format, const BatchFileWork& work)
 {
-    Result<DocumentState> played = PlayOnFile(*script, entry, work.progress);
+    SaveAsParams params;
+    Result<DocumentState> played = PlayOnFile(*script, entry, work.progress, params.exifOverrides);
     if (!played)
         return tl::unexpected(played.error());
-    SaveAsParams params;
     params.mode = SaveAsMode::Silent;
     params.optionsKey.clear(); // it chooses nothing for the next "Save as"
     params.sourcePath = work.source;
@@ -218,11 +233,14 @@ BatchStep MakeActionStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
                 const bool wasGrey = picture.pixels->IsGrayscale();
+                const QSize resolution = ResolutionOf(*picture.pixels);
                 const Result<CDIBPtr> played = PlayOnPixels(*script, std::exchange(picture.pixels, {}),
                     MakeRun(*script, picture.entry, progress),
                     picture.metadata ? GetShootingInfo(picture.metadata->GetExif()) : std::nullopt);
                 if (!played)
                     return tl::unexpected(played.error());
+                if (*played)
+                    TellResolution(resolution, ResolutionOf(**played), picture.exif);
                 picture.pixels = wasGrey ? IP_GreyUnlessTinted(*played) : *played;
                 if (wasGrey && picture.pixels && !picture.pixels->IsGrayscale())
                     picture.profile.clear(); // it describes greys

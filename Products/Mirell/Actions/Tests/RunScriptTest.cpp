@@ -3,19 +3,25 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/MultiImageProcessing.h"
+#include "Common/ZozuDez/Actions/ActionKinds.h"
 #include "Common/ZozuDez/Actions/CActionRecorder.h"
+#include "Common/ZozuDez/Filters/FilterDescription.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
 #include "Common/ZozuDez/Session/Tests/TestSession.h"
+#include "Common/ZozuDez/Undo/CUndoRedoFactory.h"
+#include "Common/ZozuDez/Undo/UndoRecords.h"
 #include "Products/Mirell/Actions/ActionFile.h"
 
 #include <QDirIterator>
@@ -130,6 +136,37 @@ TEST_F(RunScriptTest, APictureGetsTheChosenProfile)
     ASSERT_FALSE(Image(QString::fromStdString(Pictures("blue.jpg"))).HasColorProfile());
     EXPECT_FALSE(Run(options, {"blue.jpg"}).HasProblems());
     EXPECT_TRUE(Image(QString::fromStdString(Pictures("blue_0.jpg"))).HasColorProfile());
+}
+
+// The camera has said 72, and other programs print by that.
+TEST_F(RunScriptTest, APictureForPaperTellsItsResolution)
+{
+    const QString path = QString::fromStdString(Pictures("blue.jpg"));
+    ExifMetadata camera;
+    SetResolution(camera, {72, 72});
+    ASSERT_TRUE(WriteFileMetadata(path, {.exif = &camera}));
+    const FilterDescription& page = *FindFilterDescription("Resize");
+    FilterValues values = page.defaults;
+    values.Set("Mode", 2.0).Set("Units", 1.0).Set("ActualWidth", 0.5).Set("ActualHeight", 0.5).Set("Resolution", 300.0);
+    CUndoRedoFactory table;
+    TeachActions(table);
+    CUndoRedoParamFilter record(u"Resize"_s, 0);
+    record.page = QString::fromLatin1(page.info.name);
+    record.settingsText = page.Write(values);
+    record.imageSize = {60, 40};
+    const auto script = std::make_shared<const CActionScript>(
+        u"Print"_s, NewActionGuid(), ActionSteps{CreateStepFromAction(table.CreateAction(record))});
+
+    ActionOptions options;
+    for (const uint32_t format : {FormatId("JPG"), FormatId("ORVC")}) {
+        options.format = format;
+        const BatchReport report = RunScript(*data, script, CDirRefTable({Entry("blue.jpg")}), options, *this);
+        ASSERT_EQ(report.written.size(), 1) << report.log[0].message.toStdString();
+        Image saved(report.written[0]);
+        ASSERT_TRUE(saved.CanOpen());
+        EXPECT_EQ(saved.GetNativeWidth(), 150);
+        EXPECT_EQ(saved.GetExifMetadata().GetInteger(ExifTag::XResolution), 300) << format;
+    }
 }
 
 TEST_F(RunScriptTest, AGreyPictureStaysGrey)
