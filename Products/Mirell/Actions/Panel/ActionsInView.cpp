@@ -3,6 +3,7 @@
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -315,7 +316,8 @@ private:
         QString name = Str(155043, "Unsaved recording");
         for (int number = 2; manager->FindByName(name); ++number)
             name = Str(155043, "Unsaved recording") + u" %1"_s.arg(number);
-        (void)manager->Add(name, m_recorder.GetSteps());
+        if (!manager->Add(name, m_recorder.GetSteps())) // its drive may be away
+            NoteCutOffWork({Str(25680, "Recording an action")});
         End();
     }
 
