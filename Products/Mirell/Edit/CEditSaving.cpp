@@ -13,6 +13,7 @@
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/SaveQuestion.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -387,7 +388,7 @@ void CEditSaving::Rescue()
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
             return MarkSaved(m_edit.Session().History().GetPictureId(), document);
     }
-    qWarning("unsaved work could be written nowhere");
+    NoteCutOffWork({Str(3415, "Saving %1").arg(m_edit.GetFile()->GetDisplayName())}); // it could be written nowhere
 }
 
 // The desktop wants its answer now: what can't be done at once calls the logout off.
