@@ -2,7 +2,6 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/DesktopParts/KeysAhead.h"
@@ -36,7 +35,6 @@ using orv::Str;
 
 constexpr int s_reportMs = 100;
 constexpr int s_lastWritesMs = 4000; // after the window has closed; less than a thread store waits
-constexpr int s_mostNames = 5;       // that a message tells
 
 CFileListController::CFileListController(IBrowser& browser)
     : CFileListControllerBase(browser)
@@ -311,15 +309,6 @@ void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
 
 // Ratings, labels, tags
 
-static QString ExplainRefusal(const IDirEntry& entry)
-{
-    CFolderRoots* const roots = entry.GetDataManager()->GetFolderRoots();
-    if (roots && roots->HasLostDriveOf(entry.GetPath()))
-        return Str(122024, "The drive isn't connected any more.");
-    return entry.IsExcluded() ? Str(122025, "The folder is kept out of the catalog.")
-                              : Str(122023, "The catalog may be busy or closed, or the disk full.");
-}
-
 void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change)
 {
     if (entries.IsEmpty())
@@ -343,17 +332,14 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         // Waiting counts too: else changes in a queue would together outlive the window and the catalog.
         while (earlier.valid() && hasTime()
             && earlier.wait_for(std::chrono::milliseconds(s_reportMs)) != std::future_status::ready) { }
-        int failed = 0;
-        QStringList refused, reasons; // of the first of them
+        CRefusals refusals;
         QDeadlineTimer nextReport(s_reportMs);
         for (int i = 0; i < entries.GetCount() && !*cancelled && hasTime(); ++i) {
             if (constexpr int AtOnce = 200; i % AtOnce == 0 && entries.GetCount() > 1) // each would list its folder
                 SetApartBeforeScan(
                     CDirRefTable({entries.begin() + i, entries.begin() + std::min(i + AtOnce, entries.GetCount())}));
-            if (!change(*entries[i]) && ++failed <= s_mostNames) {
-                refused << entries[i]->GetDisplayName();
-                reasons << ExplainRefusal(*entries[i]);
-            }
+            if (!change(*entries[i]))
+                refusals.Add(*entries[i]);
             if (!nextReport.hasExpired())
                 continue;
             nextReport.setRemainingTime(s_reportMs);
@@ -362,23 +348,14 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
                 GetListCtrl()->viewport()->update();
             });
         }
-        reasons.removeDuplicates();
         finished->set_value();
         port.Post([=, this] {
             progress->End();
             RedrawEntries(entries);
             if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged)
                 tellAllWindows(entries);
-            if (failed == 0)
-                return;
-            QString message = failed == 1 ? Str(122020, "“%1” couldn't be changed.").arg(refused[0])
-                                          : Str(122021, "%1 files couldn't be changed.").arg(failed);
-            message += u' ' + reasons.join(u' ');
-            if (failed > 1)
-                message += u'\n' + refused.join(u'\n');
-            if (failed > refused.size())
-                message += u'\n' + Str(59113, "and %1 more").arg(failed - refused.size());
-            TellRefusal(*GetListCtrl(), message, Str(122134, "Changing files"));
+            if (!refusals.IsEmpty())
+                TellRefusal(*GetListCtrl(), refusals.GetText(), Str(122134, "Changing files"));
         });
     });
 }

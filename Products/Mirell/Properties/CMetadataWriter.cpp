@@ -8,6 +8,7 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
+#include "Products/Mirell/Shell/TellRefusal.h"
 #include "Products/Mirell/Start/EndSignals.h"
 
 #include <QDeadlineTimer>

@@ -16,6 +16,7 @@
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Properties/COwnTexts.h"
 #include "Products/Mirell/Properties/MergedValues.h"
+#include "Products/Mirell/Shell/TellRefusal.h"
 
 #include <QJsonArray>
 #include <QJsonObject>
@@ -392,12 +393,6 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
         written.error().code = WrittenNowhere;
     }
     return written;
-}
-
-QString ExplainRefusal(const IDirEntry& file)
-{
-    return file.IsExcluded() ? Str(59164, "Its folder is left out of the catalog.")
-                             : Str(59114, "The catalog didn't take the change.");
 }
 
 bool ApplyAssignments(

@@ -58,9 +58,6 @@ constexpr int NotInCatalog = -2, WrittenNowhere = -4;
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index = 0,
     const std::function<bool(const FieldEdit&)>& isLeft = {});
 
-// Why the catalog has not taken what was said about the file, for people.
-[[nodiscard]] QString ExplainRefusal(const IDirEntry& file);
-
 // Keywords, categories or collections of all pictures at once. Keywords that are new are added at the top.
 // Placeholders become what each picture has. `numbers`: the running one of each; none: they begin at 0.
 bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager,

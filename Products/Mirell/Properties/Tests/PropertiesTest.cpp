@@ -205,7 +205,7 @@ TEST_F(PropertiesFromCatalog, PeopleLearnThatAFolderIsLeftOutOfTheCatalog)
     ASSERT_TRUE(Entry("below")->SetExclusionState(true));
     const auto written = ApplyEdits(Entry("below/a.jpg"), {{MDSF_DB_NOTES, u"Rain"_s}});
     ASSERT_FALSE(written);
-    EXPECT_EQ(written.error().message, orv::Str(59164, "Its folder is left out of the catalog.").toStdString());
+    EXPECT_EQ(written.error().message, orv::Str(122025, "The folder is kept out of the catalog.").toStdString());
     EXPECT_EQ(Entry("below/a.jpg")->GetNotes(LoadMode::Loaded), QString()) << "it would be shown all the same";
     EXPECT_FALSE(Entry("below/a.jpg")->IsMetadataPending(LoadMode::Loaded));
 }
