@@ -110,16 +110,17 @@ private:
 
 } // namespace
 
-void AssignmentJob::ResolveEntries()
+CDirRefTable AssignmentJob::ResolveEntries()
 {
-    CDirRefTable resolved;
+    CDirRefTable resolved, excluded;
     for (const auto& entry : entries) {
         const bool exists = entry->Exists(false); // only after this does it know whether it is a link
         const auto target = !entry->IsLink() ? entry : exists ? entry->GetLinkTarget() : DirEntryRefCountPtr();
-        if (target && !target->IsExcluded())
-            resolved.Add(target);
+        if (target)
+            (target->IsExcluded() ? excluded : resolved).Add(target);
     }
     entries = std::move(resolved);
+    return excluded;
 }
 
 bool AssignmentJob::HasFolders() const

@@ -23,8 +23,8 @@ struct AssignmentJob {
     // Told of each folder whose pictures, or some of them, stay as they were.
     std::function<void(const QString& folder)> cantRead = [](const QString&) {};
 
-    // Links become what they lead to; dead ones, and what is kept out of the catalog, are left out.
-    void ResolveEntries();
+    // Links become what they lead to; dead ones are left out. So is what is kept out of the catalog: it's returned.
+    CDirRefTable ResolveEntries();
     [[nodiscard]] bool HasFolders() const;
 
     bool Run(CDataManager& data) const; // false: the catalog refused

@@ -403,7 +403,8 @@ void CFileListController::ToggleTag()
     const CDirRefTable files = GetMeantFiles();
     ChangeEntries(files, [files, tag = std::optional<bool>()](IDirEntry& entry) mutable {
         if (!tag) // by the worker: there may be a million, and an earlier change may still be under way
-            tag = !std::all_of(files.begin(), files.end(), [](const auto& file) { return file->IsTagged(); });
+            tag = !std::all_of(
+                files.begin(), files.end(), [](const auto& file) { return file->IsTagged() || file->IsExcluded(); });
         return entry.SetTagged(*tag);
     });
 }

@@ -29,7 +29,7 @@ void CBrowser::TakeItemCommands()
         [this] { AskForCaptions(GetEntries(EntrySource::ItemSelection, Which::Selected).Filter(&IDirEntry::IsFile)); },
         [this](CmdUI& ui) {
             const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
-            ui.enabled = selection.hasFiles && selection.TakesCatalogValues();
+            ui.enabled = selection.hasFiles && !selection.hasExcluded; // nobody types what is refused then
         });
     On(
         Cmd::OpenFolder, [this] { OnFoldersSelected(GetEntries(EntrySource::Selection, Which::Selected), false); },

@@ -69,7 +69,8 @@ void CSelectionProperties::Add(const IDirEntry& entry, const ExclusionTest& isEx
     hasWritableStills |= IsStillPicture(entry) && !isReadOnly;
 
     const bool isLeftOut = isExcluded && isExcluded(entry);
-    hasExcluded |= isLeftOut || orv::IsFarFile(entry.GetPath());
+    hasFar |= orv::IsFarFile(entry.GetPath());
+    hasExcluded |= isLeftOut || hasFar;
     allExcluded &= isLeftOut;
 }
 

@@ -16,8 +16,8 @@ public:
     // For whoever knows which of them are folders.
     CSelectionProperties(const CDirRefTable& entries, const CDirRefTable& folders, const ExclusionTest& isExcluded);
 
-    // Ratings, labels, captions, keywords, categories and collections.
-    [[nodiscard]] bool TakesCatalogValues() const { return count > 0 && !hasExcluded; }
+    // Ratings, labels, keywords, categories and collections. People are told what has not taken them.
+    [[nodiscard]] bool TakesCatalogValues() const { return count > 0 && !allExcluded && !hasFar; }
     [[nodiscard]] bool CanBeTurned() const { return hasWritableStills && !hasDocuments; }
 
     int count = 0;
@@ -39,6 +39,7 @@ public:
     bool hasReadOnly = false;
     bool hasWritableStills = false;
     bool hasExcluded = false, allExcluded = false;
+    bool hasFar = false; // counts as excluded, too: see orv::IsFarFile
     bool allExist = false;
 
 private:

@@ -11,6 +11,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/TellRefusal.h"
 #include "Products/Mirell/Trees/CCategoriesAddFolderDlg.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -96,9 +97,13 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
             {.title = Str(texts.title), .text = Str(job.takes ? texts.taking : texts.giving), .work = std::move(work)});
     };
 
+    CRefusals refusals;
     const auto looked = run([&](MP_Callbacks&) {
-        job.ResolveEntries();
+        const CDirRefTable excluded = job.ResolveEntries();
         job.takes |= what == Assignment::Toggle && !job.HasFolders() && HasCatalogItem(data, item, job.entries);
+        if (!job.takes)
+            for (const auto& entry : excluded)
+                refusals.Add(*entry);
         return true;
     });
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
@@ -130,6 +135,8 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
             Str(124063, "These folders can't be read, so pictures in them stay as they are:\n%1")
                 .arg(unread.first(std::min<qsizetype>(unread.size(), 5)).join(u'\n')
                     + (unread.size() > 5 ? QStringLiteral("\n…") : QString())));
+    if (!refusals.IsEmpty() && result == ORV_ProgressMarqueeResult::Succeeded)
+        MirellMessageBox(owner, refusals.GetText());
     return result == ORV_ProgressMarqueeResult::Succeeded;
 }
 

@@ -3,8 +3,11 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogItems/AssignmentJob.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/TellRefusal.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 #include "Products/Mirell/Trees/Assignment.h"
@@ -133,6 +136,22 @@ TEST_F(CatalogTrees, LinksStandForTheirPicturesAndNewPicturesDontHaveAKeywordYet
     EXPECT_EQ(Find(MakeItemQuery(job.item)), QStringList{u"green"_s});
     EXPECT_EQ(CountCatalogQuery(m_data, MakeItemQuery(job.item)), 1);
     EXPECT_FALSE(HasCatalogItem(m_data, job.item, Entries({u"green.jpg"_s, u"blue.jpg"_s})));
+}
+
+TEST_F(CatalogTrees, PicturesGetWhatALeftOutFolderBesideThemRefuses)
+{
+    AssignmentJob job{{CatalogKind::Rating, 3}, Entries({u"red.jpg"_s, u"Holidays"_s})};
+    const DirEntryRefCountPtr red = job.entries[0], folder = job.entries[1];
+    ASSERT_TRUE(folder->SetExclusionState(true));
+    EXPECT_TRUE(CSelectionProperties(job.entries, &IDirEntry::IsExcluded).TakesCatalogValues());
+    EXPECT_FALSE(CSelectionProperties(CDirRefTable({folder}), &IDirEntry::IsExcluded).TakesCatalogValues());
+
+    CRefusals refusals;
+    for (const auto& entry : job.ResolveEntries())
+        refusals.Add(*entry);
+    EXPECT_TRUE(refusals.GetText().endsWith(orv::Str(122025, "The folder is kept out of the catalog.")));
+    ASSERT_TRUE(job.Run(m_data));
+    EXPECT_EQ(red->GetRating(), 3);
 }
 
 TEST_F(CatalogTrees, SidecarsArentCounted)
