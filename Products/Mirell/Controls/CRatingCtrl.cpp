@@ -65,6 +65,7 @@ void CRatingCtrl::SetLabel(int label)
 void CRatingCtrl::PaintControl(QPainter& painter)
 {
     painter.setRenderHint(QPainter::Antialiasing);
+    painter.setOpacity(isEnabled() ? 1 : .4);
     const int middle = height() / 2;
     const int lit = m_hoveredStar ? m_hoveredStar : m_rating;
     for (int i = 0; i < StarCount; ++i) {
