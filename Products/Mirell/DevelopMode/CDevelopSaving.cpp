@@ -48,9 +48,9 @@ QString NowForNames()
     return QLocale().toString(QDateTime::currentDateTime(), u"yyyy-MM-dd HH:mm:ss");
 }
 
-QString NameOf(const QString& snapshot)
+QString WithoutMark(const QString& snapshot) // of the one that is shown
 {
-    return snapshot.section(u'<', 0, 0).remove(u'>');
+    return snapshot.startsWith(u'>') ? snapshot.sliced(1) : snapshot;
 }
 
 // Another window, program or computer may have worked on the picture since we read it. What would be overwritten stays
@@ -58,10 +58,10 @@ QString NameOf(const QString& snapshot)
 QStringList JoinWithOthers(QStringList own, const IDirEntry& file, const CDevelopMode::Source& known, bool hasSettings)
 {
     for (const QString& snapshot : file.GetSnapshots(LoadMode::File)) {
-        const QString unmarked = snapshot.startsWith(u'>') ? snapshot.sliced(1) : snapshot; // not the one that is shown
-        const auto isIt = [name = NameOf(snapshot)](const QString& other) { return NameOf(other) == name; };
-        if (std::ranges::none_of(known.snapshots, isIt) && !own.contains(unmarked) && !own.contains(u'>' + unmarked))
-            own << unmarked; // also beside an own one of that name: both windows propose "Snapshot 1"
+        // Not by its name: two windows both propose "Snapshot 1".
+        const auto isIt = [text = WithoutMark(snapshot)](const QString& other) { return WithoutMark(other) == text; };
+        if (std::ranges::none_of(known.snapshots, isIt) && std::ranges::none_of(own, isIt))
+            own << WithoutMark(snapshot);
     }
     if (const QString stored = hasSettings ? CImageProxyUtil::GetSettings(file) : QString();
         !stored.isEmpty() && stored != known.settings)
