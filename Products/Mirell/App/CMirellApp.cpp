@@ -267,8 +267,8 @@ void CMirellApp::EndWithoutQuestions()
         m_handedOver.push_back({{.action = StartRequest::Action::Kill}, {}}); // what waits would begin a new session
         return exit();
     }
-    if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, and can be cancelled
-        return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
+    if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, can be cancelled, and may ask
+        return QTimer::singleShot(50ms, this, [this] { DismissDialogsThen([this] { EndWithoutQuestions(); }); });
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());
     for (IModeInterface* frame : group->GetFrames())

@@ -259,6 +259,8 @@ bool CFileOperation::Rename(const FileOperationOwner& owner, const DirEntryRefCo
         if (askAgain && (result == FileOpResult::NameTaken || result == FileOpResult::BadName))
             askAgain();
     };
+    if (!orv::FindContainer(entry->GetPath())) // a large archive would be written anew
+        operation->m_progress->HoldEnd();
     operation->Start(CDirRefTable({entry}));
     return true;
 }
