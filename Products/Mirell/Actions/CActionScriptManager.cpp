@@ -423,7 +423,7 @@ Result<> CActionScriptManager::MoveActionsFolder(const QString& folder, const Pr
         return filed;
     }
     const auto nameOf = [](const QString& path) { return ReplaceFileExtension(GetFileNamePart(path), {}); };
-    for (qsizetype i = 0; i < sources.size(); ++i) {
+    for (qsizetype i = sources.size(); i-- > 0;) { // from the last: "Pale_2" has left its name when "Pale" gets it
         (void)DeleteFile(sources[i]);
         if (nameOf(sources[i]) != nameOf(copies[i])) // the name was taken there
             ActionOptions::Rename(nameOf(sources[i]), nameOf(copies[i]));

@@ -155,9 +155,12 @@ TEST(ActionFiles, KeepTheirCategoriesWhileTheyAreAway)
 TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)
 {
     Home home;
-    home.Add(u"Pale"_s, u"Spring"_s);
+    std::map<QString, QKeySequence> keys;
+    for (const QString& name : {u"Pale_2"_s, u"Pale"_s, u"Pale_3"_s}) { // in any order, one gets another's old name
+        const QKeySequence key = keys[home.Add(name, u"Spring"_s)] = QKeySequence(int(Qt::Key_F5 + keys.size()));
+        ActionOptions::SaveKeys(name, key);
+    }
     ASSERT_TRUE(home.actions->Categories().AddCategory(u"Empty"_s));
-    ActionOptions::SaveKeys(u"Pale"_s, QKeySequence(u"F7"_s));
     const QString target = home.folder.filePath(u"elsewhere/actions"_s);
     ASSERT_TRUE(CreateFolders(target));
     ASSERT_TRUE(ReplaceFile(target + u"/Pale.orva"_s, "another file"));
@@ -168,7 +171,8 @@ TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)
     EXPECT_FALSE(FileExists(home.PathOf(u"Pale.orva"_s)));
     EXPECT_EQ(*ReadWholeFile(target + u"/Pale.orva"_s), "another file");
     EXPECT_EQ(home.CategoryOf(u"Pale_2"_s), u"Spring"_s);
-    EXPECT_TRUE(ActionOptions::LoadKeys().contains(u"Pale_2"_s));
+    for (const auto& [guid, key] : keys)
+        EXPECT_EQ(ActionOptions::LoadKeys()[home.actions->Find(guid)->GetName()], key);
     EXPECT_TRUE(home.actions->Categories().CategoryExists(u"Empty"_s));
 }
 
