@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <deque>
 #include <limits>
 #include <memory>
@@ -46,6 +47,16 @@ public:
             1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
         m_pause.setSingleShot(true);
         m_pause.callOnTimeout(this, &CInputOrder::Ask);
+        m_after.setSingleShot(true);
+        m_after.setInterval(std::chrono::seconds(2));
+        m_after.callOnTimeout(this, [this] { m_clicked.clear(); });
+        connect(
+            qApp, &QGuiApplication::focusWindowChanged, this,
+            [this] {
+                if (m_after.isActive())
+                    KeepKeyboard();
+            },
+            Qt::QueuedConnection);
         qApp->installNativeEventFilter(this);
         qApp->installEventFilter(this);
     }
@@ -83,6 +94,10 @@ private:
             return; // only the one of a press that is held back waits, too
         if (!FindWindow(click))
             return; // another program's
+        if (m_after.isActive()) {
+            m_after.stop();
+            m_clicked.clear();
+        }
         m_clicked.insert(click.event);
 
         qApp->installEventFilter(this); // again, so it comes before those of others
@@ -290,12 +305,18 @@ private:
     }
 
     // The window manager may not have heard of the last click, or take it for one in another window. That one then has
-    // the keyboard when all is over.
+    // the keyboard when all is over, also when the window manager lets go of the clicks first and gives the keyboard to
+    // an earlier one's window a little later.
     void GiveKeyboard()
     {
-        const std::set<xcb_window_t> clicked = std::exchange(m_clicked, {});
+        m_after.start();
+        KeepKeyboard();
+    }
+
+    void KeepKeyboard() const
+    {
         const QWindow* const focused = QGuiApplication::focusWindow();
-        if (!focused || focused->winId() == m_pressed || !clicked.contains(xcb_window_t(focused->winId())))
+        if (!focused || focused->winId() == m_pressed || !m_clicked.contains(xcb_window_t(focused->winId())))
             return;
         if (QWidget* const widget = FindWidget(m_pressed))
             widget->activateWindow();
@@ -479,6 +500,7 @@ private:
     int m_questions = 0;               // that are left
     xcb_window_t m_pressed = XCB_NONE; // where the last press was, which gets the release, too
     std::set<xcb_window_t> m_clicked;  // of late, also by the window manager's word
+    QTimer m_after;                    // all clicks have come, but the keyboard may still move
     QPoint m_origin;
     Time m_lastKey = 0;
     xcb_key_release_event_t m_released{}; // last

@@ -44,12 +44,17 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     wait_for(lambda: desktop.colour_at(caption["x"], caption["y"] - 90) == "#1F1F1F", "the floating pane in front")
 
     # The window manager sleeps amid clicks in both windows, and hears only of some: the keyboard goes with the last one.
+    # It sleeps again amid its work on them, so that it may give the keyboard long after it has let go of the clicks.
     program.click_row("IMG_001.jpg")
     places = program.row("IMG_002.jpg"), program.find("Title"), program.row("IMG_001.jpg"), program.find("Headline")
-    for _ in range(4):
+    for awake in (0.001, 0.003, 0.006, 0.01):
         desktop.manager.send_signal(signal.SIGSTOP)
         for place in places:
             program.xdo("mousemove", place["x"], place["y"], "click", 1, "sleep", 0.02, "key", "End")
+        time.sleep(0.3)
+        desktop.manager.send_signal(signal.SIGCONT)
+        time.sleep(awake)
+        desktop.manager.send_signal(signal.SIGSTOP)
         time.sleep(0.3)
         desktop.manager.send_signal(signal.SIGCONT)
         time.sleep(1)
