@@ -169,7 +169,7 @@ CatalogResult CDBQueryInterface::DeliverAssets(const CDBIDVector& assetIDs, CSea
     for (size_t i = 0; i < assetIDs.GetCount(); ++i) {
         const CatalogResult found = assets.Select(assetIDs.GetAt(i));
         CATALOG_TRY(IgnoreNotFound(found)); // the word index may still name a deleted asset
-        if (Succeeded(found))
+        if (Succeeded(found) && !assets.IsOnline())
             CATALOG_TRY(results.AddCurrent(static_cast<int>(100 * (i + 1) / assetIDs.GetCount())));
     }
     return Success;

@@ -434,9 +434,11 @@ TEST_F(MovedFilesTest, NothingIsDeletedOrCopiedWhileTheCatalogDoesntTellWhatWasS
 // It is still listed, for its stars, and can't be opened there.
 TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenItIsDeletedWhereItWas)
 {
+    ASSERT_TRUE(Entry("a.jpg")->SetCaption(u"Lake"_s));
     fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
     Delete("a.jpg");
     EXPECT_THAT(FindOurs(), testing::IsEmpty());
+    EXPECT_THAT(Find({.text = u"lake"_s}), testing::IsEmpty());
     Scan("below");
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
