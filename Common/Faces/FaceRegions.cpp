@@ -98,6 +98,9 @@ auto CFaceDataManager::ImportFaceRegions(
     if (image && !pages.empty() && *pages.rbegin() >= GetPageCountForFaces(*image))
         result = RegionResult::Unreadable;
 
+    // They were measured on the first page. A camera's preview, which is searched, may be a little narrower.
+    const QSize shown = image ? QSize(image->GetNativeWidth(0), image->GetNativeHeight(0)) : QSize();
+
     // Null: all of them become faces that were drawn by hand.
     const auto detection = m_pModels->Borrow(cancelled);
     if (IsCancelled(cancelled))
@@ -116,12 +119,12 @@ auto CFaceDataManager::ImportFaceRegions(
             const auto summary = ReadPictureSummary(entry->GetPath());
             const int orientation = summary ? summary->orientation : 1;
             const bool isTurnedAlready = orientation > 4
-                && !HasSameShape(regions.appliedWidth, regions.appliedHeight, pixels->GetHeight(), pixels->GetWidth());
+                && !HasSameShape(regions.appliedWidth, regions.appliedHeight, shown.height(), shown.width());
             if (orientation > 1 && !isTurnedAlready)
                 regions.Turn(orientation);
         }
         image->ClearPages(false);
-        if (!HasSameShape(regions.appliedWidth, regions.appliedHeight, pixels->GetWidth(), pixels->GetHeight())) {
+        if (!HasSameShape(regions.appliedWidth, regions.appliedHeight, shown.width(), shown.height())) {
             result = RegionResult::OtherCrop;
             break;
         }

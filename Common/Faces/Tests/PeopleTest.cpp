@@ -8,8 +8,11 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Tests/LooseCable.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/ImageSaver.h"
 
 #include <gtest/gtest.h>
 
@@ -266,6 +269,27 @@ TEST_F(PeopleTest, NamesInAFileAreTakenOverWhenItsDriveIsBack)
         EXPECT_EQ(AreNamesLeft(picture), !isPlugged);
     }
     EXPECT_NE(people->Persons().FindPerson(u"Anna"_s).value, 0);
+}
+
+TEST_F(PeopleTest, NamesOnPagesOfAnotherShapeAreTakenOver)
+{
+    const DirEntryRefCountPtr album = Entry("album.tif");
+    orv::ImageSaver saver;
+    ASSERT_EQ(saver.Open(orv::FormatId("TIFF"), album->GetPath()), orv::PlugInOk);
+    for (const QSize size : {QSize(60, 40), QSize(40, 60)}) {
+        QImage page(size, QImage::Format_RGB888);
+        page.fill(Qt::blue);
+        ASSERT_EQ(saver.WritePage({orv::FromQImage(page)}), orv::PlugInOk);
+    }
+    ASSERT_EQ(saver.Close(), orv::PlugInOk);
+    Scan();
+    CPersonDataManager& persons = people->Persons();
+    const FaceID face = people->Faces().AddManualFace(album, {0.2, 0.3, 0.1, 0.2}, 1, {});
+    ASSERT_TRUE(persons.AssignPersonToFace(0, face, persons.FindOrAddPerson(u"Anna"_s)));
+    ASSERT_TRUE(EmbedFaceRegions(album, persons));
+    const auto regions = ReadFaceRegions(album);
+    ASSERT_TRUE(regions);
+    EXPECT_EQ(people->Faces().ImportFaceRegions(album, *regions, {}), CFaceDataManager::RegionResult::Done);
 }
 
 TEST_F(PeopleTest, NamesInADamagedPictureArentTriedForEver)
