@@ -259,7 +259,9 @@ bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime st
     for (NamedFace& face : named)
         isOutdated = !TakeRegionName(face) || isOutdated;
     for (const CDBDetectedFaceRec& face : findings.faces)
-        GivePicture(m_people.GetPersonOfFace(face.DESC_ID), face.FACE_ID);
+        if (CDBRecognizedPersonRec link;
+            catalog.Do(Request::GetRecognizedPersonRec, face.DESC_ID, link) && NamesFace(link.ISAUTO))
+            GivePicture(m_people.GetPersonOfFace(face.DESC_ID), face.FACE_ID);
     for (const CDBManualFaceRec& face : findings.manual)
         GivePicture(m_people.GetPersonOfFace(0, face.FACE_ID), face.FACE_ID);
     if (kind == CRegions::Kind::Own) {

@@ -233,6 +233,31 @@ TEST_F(PeopleTest, ANameThatWasOnlyGuessedHereIsNewsInAFileThatKnowsIt)
     }
 }
 
+TEST_F(PeopleTest, APersonsFirstPictureIsAFaceThatIsTheirs)
+{
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const struct {
+        FaceAssignment state;
+        bool isShown;
+        int64_t face;
+    } cases[]{{Denied, false, AddFace("a.jpg", MakeDescriptor(1), 0.1).DESC_ID},
+        {Suggested, false, AddFace("a.jpg", MakeDescriptor(2), 0.3).DESC_ID},
+        {Automatic, true, AddFace("a.jpg", MakeDescriptor(3), 0.5).DESC_ID}};
+    CPersonDataManager& persons = people->Persons();
+    const auto getPerson = [&](int64_t face) { return persons.FindOrAddPerson(QString::number(face)); };
+    for (const auto& one : cases)
+        ASSERT_TRUE(persons.AssignPersonToFace(one.face, {}, getPerson(one.face), one.state, 0.3));
+
+    ASSERT_EQ(people->Faces().GenerateFaceThumbnails(picture, {}), CFaceDataManager::JobResult::Done);
+    for (const auto& one : cases)
+        EXPECT_EQ(persons.PersonThumbnailExists(getPerson(one.face)), one.isShown) << static_cast<int>(one.state);
+    const CRegions others // beside them
+        = CRegions::Parse(u"60,40\n0,0.7,0.1,0.1,0.1,9999,0,-1,0,0,0,Zoe"_s, CRegions::Kind::Foreign);
+    ASSERT_EQ(people->Faces().ImportFaceRegions(picture, others, {}), CFaceDataManager::RegionResult::Done);
+    for (const auto& one : cases)
+        EXPECT_EQ(persons.PersonThumbnailExists(getPerson(one.face)), one.isShown) << static_cast<int>(one.state);
+}
+
 TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
 {
     people->Start();

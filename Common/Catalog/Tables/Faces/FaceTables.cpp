@@ -190,7 +190,8 @@ CatalogResult CDBFaceTable::FindPersonOfFace(DB_FaceTable_FaceID faceID, DB_Pers
     if (found == NotFound)
         return Success;
     CATALOG_TRY(found);
-    personID = person.PERSON_ID;
+    if (person.ISAUTO != FaceAssignment::Suggested && person.ISAUTO != FaceAssignment::Denied)
+        personID = person.PERSON_ID;
     return Success;
 }
 

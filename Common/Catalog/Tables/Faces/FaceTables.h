@@ -32,7 +32,7 @@ public:
     CatalogResult GetFacesOfDescriptor(int64_t descriptorID, std::vector<CDBFaceRec>& faces);
     CatalogResult VisitFaces(const std::function<void(const CDBFaceRec&)>& visit);
     CatalogResult GetAssetIDOfFace(DB_FaceTable_FaceID faceID, int64_t& assetID);
-    CatalogResult FindPersonOfFace(DB_FaceTable_FaceID faceID, DB_PersonTable_PersonID& personID); // 0: nobody
+    CatalogResult FindPersonOfFace(DB_FaceTable_FaceID faceID, DB_PersonTable_PersonID& personID); // 0: nobody for sure
     CatalogResult GetAssetsWithoutFaceThumbnails(CDBIDVector& assetIDs);
     CatalogResult VisitAssets(const std::function<bool(int64_t assetID)>& visit); // that have faces; false ends it
     [[nodiscard]] bool HasFaces(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }
