@@ -463,10 +463,10 @@ void CEMMultiLayerManager::SelectLayers(const std::vector<int>& indices, EditTar
     const CChange change(this);
     ClearLayerSelection();
     for (const int index : indices)
-        if (CEMLayer* layer = m_state.Find(index)) {
+        if (CEMLayer* layer = m_state.Find(index))
             layer->SetSelected(true);
-            layer->SetEditingMask(target == EditTarget::Mask);
-        }
+    if (CEMLayer* top = m_state.Find(GetSelectedLayerIndex())) // the others keep theirs
+        top->SetEditingMask(target == EditTarget::Mask);
     m_state.editTarget = target;
 }
 

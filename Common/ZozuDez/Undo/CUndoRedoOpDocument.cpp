@@ -132,11 +132,10 @@ void CUndoRedoOpDocument::Surround(DocumentState& document, UndoDirection direct
     const Surroundings &from = isUndo ? m_after : m_before, &to = isUndo ? m_before : m_after;
     if (m_other.order || m_other.hasOtherMasks) {
         document.editTarget = to.target;
-        for (CEMLayer& layer : document.layers) {
+        for (CEMLayer& layer : document.layers)
             layer.SetSelected(std::ranges::count(to.selectedLayers, layer.GetId()) > 0);
-            if (layer.IsSelected())
-                layer.SetEditingMask(to.target == EditTarget::Mask);
-        }
+        if (CEMLayer* top = document.Find(document.GetSelectedLayerIndex()))
+            top->SetEditingMask(to.target == EditTarget::Mask);
     }
     // Mapping rounds; guides that nobody has touched since come back exactly.
     if (!m_geometry.isIdentity())

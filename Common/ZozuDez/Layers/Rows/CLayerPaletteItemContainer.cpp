@@ -207,7 +207,7 @@ void CLayerPaletteItemContainer::Choose(int index, Qt::KeyboardModifiers modifie
     m_adjustmentWithMaskChosen = target == EditTarget::Mask ? id : 0;
     const CEMMultiLayerManager& document = *m_session.Document();
     if (!target)
-        target = chosen.size() == 1 && document.GetLayer(index).value_or(CEMLayer()).IsEditingMask()
+        target = chosen.size() == 1 && document.GetLayer(chosen[0]).value_or(CEMLayer()).IsEditingMask()
             ? EditTarget::Mask
             : EditTarget::Image;
     DropEmptyText(chosen);

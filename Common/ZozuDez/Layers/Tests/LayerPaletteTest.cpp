@@ -80,6 +80,18 @@ TEST_F(LayerPalette, SelectsOneOrSeveralWithTheMouse)
     EXPECT_FALSE(Find("Delete the selected layers").isEnabled());
 }
 
+TEST_F(LayerPalette, TheLayerThatStaysChosenKeepsItsPicture)
+{
+    Find("Add a mask to the layer").click();
+    Add(AdjustmentType::Dehaze);
+    const QByteArray adjustment = Document().GetLayerName(4).toUtf8();
+    ClickRow("d", {}, 60);
+    ClickRow(adjustment, Qt::ControlModifier);
+    ClickRow(adjustment, Qt::ControlModifier);
+    EXPECT_EQ(Selected(), (std::vector{3}));
+    EXPECT_EQ(Document().GetEditTarget(), EditTarget::Image);
+}
+
 TEST_F(LayerPalette, ADraggedRowPassesTheRowsWhoseMiddleItHasPassed)
 {
     for (const auto& [down, order] :
