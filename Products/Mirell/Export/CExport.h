@@ -22,6 +22,7 @@ public:
 
     // Of pictures that don't say what their colours mean; a file. Without it they have the usual ones.
     void SetInputProfile(const QString& path) { m_inputProfile = path; }
+    void SetPage(int page) { m_page = page; } // of the only picture
     // Of the only picture, as it is open in a window.
     void SetPixels(const orv::CDIBPtr& pixels, int page, const QByteArray& profile,
         std::shared_ptr<const CMetadataList> metadata = {}) // for the case that its file has gone

@@ -136,6 +136,12 @@ bool ExportFromView(IViewerHost& host, const DirEntryRefCountPtr& file)
     return true;
 }
 
+int GetShownPage(IViewerHost& host)
+{
+    const auto* const view = dynamic_cast<const CImageViewWnd*>(host.SubMode().Canvas());
+    return view && !view->GetPage().isAnimated ? view->GetPage().page : 0;
+}
+
 void JoinExportOfOpenPictures()
 {
     AddViewerFeature<CExportFromEdit>();

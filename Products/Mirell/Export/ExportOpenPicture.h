@@ -8,3 +8,4 @@ void JoinExportOfOpenPictures(); // from Edit and Develop, saved or not
 
 // With a snapshot or automatic levels, which no file has. False: what is seen is the file.
 bool ExportFromView(IViewerHost& host, const DirEntryRefCountPtr& file);
+[[nodiscard]] int GetShownPage(IViewerHost& host); // of several, the one that is seen in View

@@ -14,13 +14,16 @@ namespace {
 
 void AskAndExport(const BatchCall& call)
 {
-    if (auto* const view = dynamic_cast<IViewerHost*>(&call.browser); view && ExportFromView(*view, call.pictures[0]))
+    auto* const view = dynamic_cast<IViewerHost*>(&call.browser);
+    if (view && ExportFromView(*view, call.pictures[0]))
         return;
+    const int page = view ? GetShownPage(*view) : 0;
     QWidget* const owner = call.browser.GetFrameWnd();
     CExportDlg dialog(owner, {.pictureCount = call.pictures.GetCount(), .example = &*call.pictures[0]});
     if (dialog.exec() != QDialog::Accepted)
         return;
     CExport job(call.pictures, dialog.GetExportSettings());
+    job.SetPage(page);
     job.SetInputProfile(call.browser.GetOptions()->Get<orv::CColorMgtOptions>()->GetInputProfile());
     call.changes = job.PerformExport(owner, *call.browser.GetDataManager());
 }

@@ -244,6 +244,20 @@ TEST_F(ExportTest, WhatIsOpenIsExportedAlsoWhenItsFileHasGone)
     EXPECT_EQ(report.log.size(), 1U) << qPrintable(report.log[0].message);
 }
 
+TEST_F(ExportTest, OfSeveralPagesTheOneThatIsSeenIsExported)
+{
+    const QString path = QString::fromStdString(Pictures("a.tif"));
+    ASSERT_EQ(QProcess::execute(u"convert"_s, {u"-size"_s, u"60x40"_s, u"xc:red"_s, u"xc:lime"_s, path}), 0);
+    Open();
+    CExportSettings settings;
+    settings.format = FormatId("PNG");
+    CExport job(CDirRefTable({Entry("a.tif")}), {settings});
+    job.SetPage(1);
+    const BatchReport report = RunBatch(*data, job.MakeJob(), *this);
+    ASSERT_EQ(report.written.size(), 1);
+    EXPECT_EQ(QImage(report.written[0]).pixelColor(5, 5), QColor(Qt::green));
+}
+
 TEST_F(ExportTest, ADevelopPresetChangesOnlyTheCopies)
 {
     WritePicture("a.jpg", 60);
