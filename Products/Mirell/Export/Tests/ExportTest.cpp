@@ -202,6 +202,29 @@ TEST_F(ExportTest, ColoursOfPicturesThatNameNoneAreThoseOfTheOptions)
     }
 }
 
+TEST_F(ExportTest, GreyCopiesAreAsBrightAsThePictureWasWhateverItsColoursMean)
+{
+    WritePicture("a.jpg");
+    Open();
+    CExportSettings settings;
+    settings.format = FormatId("PNG");
+    const auto exportOf = [&](const QImage& picture, const QByteArray& profile) {
+        CExport job(CDirRefTable({Entry("a.jpg")}), {settings});
+        job.SetPixels(FromQImage(picture), 0, profile);
+        return QImage(RunBatch(*data, job.MakeJob(), *this).written.value(0)).convertToFormat(QImage::Format_RGB32);
+    };
+    QImage green(40, 30, QImage::Format_RGB32);
+    green.fill(QColor(60, 140, 60));
+    const QByteArray wide = ReadWholeFile(GetColorProfilePath(u"AdobeRGB1998.icc"_s)).value_or(QByteArray());
+    settings.convertsColours = true;
+    const QImage usual = exportOf(green, wide);
+    settings.convertsColours = false;
+    settings.pixelFormat = FormatGray8;
+    const int expected = exportOf(usual, {}).pixelColor(5, 5).green();
+    EXPECT_NEAR(exportOf(green, wide).pixelColor(5, 5).green(), expected, 1);
+    EXPECT_GT(std::abs(exportOf(green, {}).pixelColor(5, 5).green() - expected), 5);
+}
+
 TEST_F(ExportTest, APictureWithADamagedProfileKeepsTheColoursThatPeopleSee)
 {
     WritePicture("a.jpg");

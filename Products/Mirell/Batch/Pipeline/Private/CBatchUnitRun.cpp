@@ -55,6 +55,12 @@ CDIBPtr WithResolution(CDIBPtr pixels, int pixelsPerInch)
     return pixels;
 }
 
+bool IsForGreys(int pixelFormat)
+{
+    return pixelFormat == FormatGray1 || pixelFormat == FormatGray4 || pixelFormat == FormatGray8
+        || pixelFormat == FormatGray16;
+}
+
 // Of cameras that tell it only in their own notes.
 QString LensFromCatalog(const IDirEntry& entry)
 {
@@ -310,6 +316,10 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
                 step.name);
     }
     if (const int wanted = part.output.pixelFormat; wanted > 0 && wanted != picture.pixels->GetPixelFormat()) {
+        if (IsForGreys(wanted) && !picture.pixels->IsGrayscale()) { // greys can't keep a profile of colours
+            picture.pixels = ConvertToUsualColours(picture.pixels, picture.profile);
+            picture.profile.clear();
+        }
         picture.pixels = IP_ConvertOverWhite(picture.pixels, PixelFormat(wanted));
         if (!picture.pixels)
             return FailWith(file, part, PlugInNoMemory);
