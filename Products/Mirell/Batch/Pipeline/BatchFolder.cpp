@@ -33,6 +33,13 @@ BatchFolder BatchTarget::ToFolder() const
     return {place == Folder ? folder : QString(), place != Originals && hasSubfolder ? subfolder : QString()};
 }
 
+Result<QString> BatchTarget::For(const QString& picture, const QString& firstPicture) const
+{
+    if (place != Originals && hasSubfolder && subfolder.trimmed().isEmpty())
+        return Failure(Str(133016, "Enter a name for the subfolder.").toStdString());
+    return ToFolder().For(picture, firstPicture);
+}
+
 QString GetBatchBaseName(const QString& picture)
 {
     const QString name = GetFileNamePart(picture);

@@ -219,7 +219,7 @@ BatchJob CBatchResizeParams::MakeJob(const CDirRefTable& pictures) const
 {
     BatchJob job{.pictures = pictures, .existing = target.existing};
     job.plan = [params = *this](const BatchSource& source) -> Result<std::vector<BatchOutput>> {
-        const Result<QString> folder = params.target.ToFolder().For(source.path, source.firstPath);
+        const Result<QString> folder = params.target.For(source.path, source.firstPath);
         if (!folder)
             return Failure(folder.error().message);
         const bool changesPicture = params.target.place == BatchTarget::Originals;

@@ -171,6 +171,26 @@ TEST(BatchFolder, ItsDiskMayBeGone)
     EXPECT_FALSE(CheckBatchTarget(&owner, target));
 }
 
+// Presets run without the window that asks for it.
+TEST_F(BatchToolTest, ASubfolderWithoutANameLeavesThePicturesAsTheyAre)
+{
+    WritePicture("a.jpg", 2000);
+    Open();
+    const QString path = Entry("a.jpg")->GetPath();
+    const QByteArray before = *ReadWholeFile(path);
+    Resize resize;
+    CBatchFileConvertParams convert;
+    for (BatchTarget* const target : {&resize.target, &convert.target}) {
+        target->hasSubfolder = true;
+        target->existing = OWM_REPLACE;
+    }
+    for (const BatchJob& job :
+        {resize.MakeJob(CDirRefTable({Entry("a.jpg")})), convert.MakeJob(CDirRefTable({Entry("a.jpg")}))}) {
+        EXPECT_EQ(RunBatch(*data, job, *this).log.at(0).result, BatchLogLine::Result::Failed);
+        EXPECT_EQ(ReadWholeFile(path).value_or(QByteArray()), before);
+    }
+}
+
 // Presets of older versions may ask for it, whatever is chosen.
 TEST_F(BatchToolTest, OnlyCameraFilesBecomeDngFiles)
 {

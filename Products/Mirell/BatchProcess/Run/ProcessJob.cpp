@@ -172,10 +172,10 @@ Result<BatchJob> MakeProcessJob(const CBatchProfile& profile, const CDirRefTable
 
     const BatchTarget target = GetBatchTarget(profile.output);
     BatchJob job{.pictures = pictures, .existing = target.existing};
-    job.plan = [profile, format, place = target.ToFolder(), shown = std::make_shared<CShownPictures>(std::move(show))](
+    job.plan = [profile, format, target, shown = std::make_shared<CShownPictures>(std::move(show))](
                    const BatchSource& source) -> Result<std::vector<BatchOutput>> {
         const FilterValues& values = profile.output;
-        const Result<QString> folder = place.For(source.path, source.firstPath);
+        const Result<QString> folder = target.For(source.path, source.firstPath);
         if (!folder)
             return tl::unexpected(folder.error());
         BatchOutput output{

@@ -87,7 +87,7 @@ orv::Result<BatchOutput> BatchSaving::MakeOutput(const BatchSource& source) cons
         output.options = jpegOptions;
     if (output.changesPicture)
         return output;
-    const auto folder = target.ToFolder().For(source.path, source.firstPath);
+    const auto folder = target.For(source.path, source.firstPath);
     if (!folder)
         return orv::Failure(folder.error().message);
     const QString suffix = target.ToFolder() == BatchFolder() ? m_names.suffix : QString(); // beside the picture
