@@ -237,6 +237,35 @@ TEST_F(Receiving, ASetThatFailsLeavesTheOldFiles)
     EXPECT_THAT(Received(), ElementsAre(u"a.jpg: old"_s, u"b.jpg/c.jpg: in a folder"_s));
 }
 
+TEST_F(Receiving, AFileStaysAsItIsWhenAChunkComesTwiceAtOnce)
+{
+    const QByteArray bytes(1 << 20, 'x');
+    const FileTransferChunkMetadata metadata{.fileName = u"a.jpg"_s,
+        .fileNum = 1,
+        .chunkNum = 1,
+        .fileSize = static_cast<uint64_t>(bytes.size()),
+        .fileCount = 1,
+        .chunkCount = 1,
+        .modified = orv::FileTime(130'000'000'000'000'000)};
+    for (int round = 0; round < 40; ++round) {
+        CMobileSyncFileSet set(m_incoming, CollisionResolution::Overwrite);
+        ASSERT_EQ(set.AddFileMetadata(metadata), SyncCode::Success);
+        std::mutex finalising;
+        const auto send = [&] {
+            ChunkInProgress chunk;
+            FileSetChunkResult result;
+            EXPECT_EQ(set.WriteChunk(metadata, chunk, bytes, true, result), SyncCode::Success);
+            const std::lock_guard guard(finalising);
+            if (!set.IsSettled())
+                EXPECT_EQ(CMobileSyncFileSetFinalizer(set).Finalize(result.collisions), SyncCode::Success);
+        };
+        std::thread again(send);
+        send();
+        again.join();
+        EXPECT_EQ(orv::GetFileInfo(m_root + u"/a.jpg"_s)->modified, metadata.modified);
+    }
+}
+
 TEST_F(Receiving, PutsNothingWhereAMissingDiskWillBe)
 {
     ASSERT_TRUE(orv::DeleteEmptyFolder(m_root));

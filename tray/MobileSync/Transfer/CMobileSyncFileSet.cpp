@@ -188,8 +188,50 @@ SyncCode CMobileSyncFileSet::WriteChunk(const FileTransferChunkMetadata& metadat
             return SyncCode::Success;
         }
         temporary = file->second.temporary;
+        ++file->second.writers;
     }
+    const SyncCode written = WritePiece(metadata, chunk, piece, temporary);
+    if (isLast && chunk.file) { // the disk begins while the phone sends the next one
+        sync_file_range(chunk.file->handle(), 0, 0, SYNC_FILE_RANGE_WRITE);
+        chunk.file.reset();
+    }
+    std::unique_lock guard(m_lock);
+    File& file = m_files.at(metadata.fileNum);
+    --file.writers;
+    m_pieceWritten.notify_all();
+    if (written != SyncCode::Success || !isLast)
+        return written;
 
+    if (m_isSkipped) { // since this piece began
+        result.isFileComplete = result.isFileSkipped = result.isSetComplete = true;
+        return SyncCode::Success;
+    }
+    if (!file.isComplete) {
+        if (file.chunks.size() < metadata.chunkNum)
+            file.chunks.resize(metadata.chunkNum);
+        if (!file.chunks[metadata.chunkNum - 1])
+            ++file.chunkCount;
+        file.chunks[metadata.chunkNum - 1] = true;
+        AddPart(file, metadata.firstByteIndex, metadata.firstByteIndex + chunk.written);
+        if (file.chunkCount < file.first.chunkCount)
+            return SyncCode::Success;
+        const bool isWhole = file.parts.size() == 1 && file.parts.begin()->first == 0
+            && file.parts.begin()->second == file.first.fileSize;
+        if (!isWhole)
+            return SyncCode::FileSize; // each chunk has come, and there are holes between them
+        // One that comes twice at once would change the file's date after it got its name.
+        m_pieceWritten.wait(guard, [&file] { return file.writers == 0; });
+    }
+    file.isComplete = result.isFileComplete = true;
+    file.chunks = {};
+    file.parts = {};
+    result.isSetComplete = IsWhole();
+    return SyncCode::Success;
+}
+
+SyncCode CMobileSyncFileSet::WritePiece(const FileTransferChunkMetadata& metadata, ChunkInProgress& chunk,
+    QByteArrayView piece, const QString& temporary) const
+{
     const uint64_t position = metadata.firstByteIndex + chunk.written;
     if (metadata.firstByteIndex > metadata.fileSize || chunk.written > metadata.fileSize - metadata.firstByteIndex
         || static_cast<uint64_t>(piece.size()) > metadata.fileSize - position)
@@ -207,34 +249,6 @@ SyncCode CMobileSyncFileSet::WriteChunk(const FileTransferChunkMetadata& metadat
         return SyncCode::WritingFile;
     }
     chunk.written += static_cast<uint64_t>(piece.size());
-    if (!isLast)
-        return SyncCode::Success;
-
-    // The disk begins while the phone sends the next one.
-    sync_file_range(chunk.file->handle(), 0, 0, SYNC_FILE_RANGE_WRITE);
-    chunk.file.reset();
-    const std::lock_guard guard(m_lock);
-    if (m_isSkipped) { // since this piece began
-        result.isFileComplete = result.isFileSkipped = result.isSetComplete = true;
-        return SyncCode::Success;
-    }
-    File& file = m_files.at(metadata.fileNum);
-    if (file.chunks.size() < metadata.chunkNum)
-        file.chunks.resize(metadata.chunkNum);
-    if (!file.chunks[metadata.chunkNum - 1])
-        ++file.chunkCount;
-    file.chunks[metadata.chunkNum - 1] = true;
-    AddPart(file, metadata.firstByteIndex, position + static_cast<uint64_t>(piece.size()));
-    if (file.chunkCount < file.first.chunkCount)
-        return SyncCode::Success;
-    const bool isWhole
-        = file.parts.size() == 1 && file.parts.begin()->first == 0 && file.parts.begin()->second == file.first.fileSize;
-    if (!isWhole)
-        return SyncCode::FileSize; // each chunk has come, and there are holes between them
-    file.isComplete = result.isFileComplete = true;
-    file.chunks = {};
-    file.parts = {};
-    result.isSetComplete = IsWhole();
     return SyncCode::Success;
 }
 

@@ -9,6 +9,7 @@
 
 #include <QSet>
 
+#include <condition_variable>
 #include <map>
 #include <mutex>
 
@@ -59,6 +60,7 @@ private:
         std::vector<bool> chunks;           // those that have come; grows with them
         uint32_t chunkCount = 0;            // how many of them
         std::map<uint64_t, uint64_t> parts; // begin and end of what has come; they don't touch each other
+        int writers = 0;                    // requests that are just writing into it
         bool isComplete = false;
         QStringList finalWays = {}; // below the sync folder
     };
@@ -66,6 +68,8 @@ private:
     [[nodiscard]] SyncCode CheckFile(const FileTransferChunkMetadata& metadata, const CReceivedFileName& name) const;
     [[nodiscard]] SyncCode CheckBurst() const;
     [[nodiscard]] SyncCode AddFile(const FileTransferChunkMetadata& metadata, const CReceivedFileName& name);
+    [[nodiscard]] SyncCode WritePiece(const FileTransferChunkMetadata& metadata, ChunkInProgress& chunk,
+        QByteArrayView piece, const QString& temporary) const;
     static void AddPart(File& file, uint64_t begin, uint64_t end);
     [[nodiscard]] bool IsWhole() const; // under the lock
     void DeleteTemporaries();
@@ -74,6 +78,7 @@ private:
     const CollisionResolution m_resolution;
 
     mutable std::mutex m_lock; // guards the rest
+    std::condition_variable m_pieceWritten;
     std::map<uint32_t, File> m_files;
     QSet<QString> m_targets; // no two files have one
     uint32_t m_fileCount = 0;
