@@ -51,7 +51,7 @@ QImage LoadFramePicture(const QString& path, QSize area, const std::stop_token& 
             params.targetArea = area.width() * area.height();
     }
     const CStopToken cancel(stop);
-    if (!image->DecodeInSteps(params, nullptr, &cancel)) {
+    if (!image->DecodeInSteps(params, nullptr, &cancel) && image->GetLastError() != PlugInDamaged) {
         if (!stop.stop_requested())
             qCWarning(logPictures) << "can't load" << path << image->GetErrorText();
         return {};

@@ -50,10 +50,13 @@ QImage GetPicture(Image& image, const SlideRequest& request, const std::stop_tok
     if (image.GetPageInfoFlags() & PageIsScalable)
         params.targetArea = params.width * params.height;
     params.progress = [&quit](int, int) { return !quit.stop_requested(); };
-    if (!image.Decode(params))
+    if (!image.Decode(params) && image.GetLastError() != PlugInDamaged)
+        return {};
+    const CDIBPtr pixels = image.GetDisplayDIB(); // of a damaged file what could be read, as in View
+    if (!pixels)
         return {};
 
-    QImage picture = ToQImage(Coloured(image.GetDisplayDIB(), request.look)).convertToFormat(QImage::Format_RGB32);
+    QImage picture = ToQImage(Coloured(pixels, request.look)).convertToFormat(QImage::Format_RGB32);
     const QByteArray profile = image.GetColorProfile();
     if (const auto colours
         = request.colours ? request.colours->GetTransform(profile) : CColorTransform::Make({profile, {}}))

@@ -137,6 +137,19 @@ TEST_F(SlideShow, GoesRoundAndLeavesOutWhatCannotBeRead)
     EXPECT_TRUE(WaitFor(QStringLiteral("blue")));
 }
 
+TEST_F(SlideShow, ShowsWhatCanBeReadOfADamagedPicture)
+{
+    QImage picture(300, 200, QImage::Format_RGB32);
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            picture.setPixel(x, y, qRgb(x * y, 7 * x, 5 * y));
+    ASSERT_TRUE(picture.save(m_pictures.Path(u"cut.jpg"_s)));
+    QFile file(m_pictures.Path(u"cut.jpg"_s));
+    ASSERT_TRUE(file.resize(file.size() * 3 / 4));
+    const Slide slide = MakeFileSlide(file.fileName()).source->Load(-1, {.box = {100, 100}}, {});
+    EXPECT_FALSE(slide.picture.isNull());
+}
+
 TEST_F(SlideShow, EndsAfterTheLastPictureUnlessItRepeats)
 {
     m_show.resize(320, 180);
