@@ -99,8 +99,14 @@ std::vector<CPropsGroup*> MakeFileGroups(CPrintSession& session, QByteArray& enc
     file->AddRow(Str(167012, "Format"), format);
     if (!session.setup.sheet.outputFormat)
         session.setup.sheet.outputFormat = FormatId("JPG");
-    format->Set(session.setup.sheet.outputFormat, {});
-    encoderOptions = format->GetOptions();
+    file->Follow([&session, format, &encoderOptions] { // a preset has its own
+        uint32_t& wanted = session.setup.sheet.outputFormat;
+        if (wanted != format->GetFormat()) {
+            format->Set(wanted, {});
+            wanted = format->GetFormat();
+        }
+        encoderOptions = format->GetOptions();
+    });
     QObject::connect(format, &CFormatChoice::Changed, format, [&session, format, &encoderOptions] {
         encoderOptions = format->GetOptions();
         ContactSheetSettings& sheet = session.setup.sheet;

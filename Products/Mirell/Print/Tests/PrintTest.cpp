@@ -5,6 +5,8 @@
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/EncoderOptions.h"
+#include "Products/Mirell/Print/Dialog/PrintGroups.h"
 #include "Products/Mirell/Print/Pages/PaintPrintPage.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
@@ -249,6 +251,24 @@ TEST(SheetFiles, KeepADateInTheirNames)
 {
     EXPECT_EQ(GiveSheetExtension(u"/a.b/Rome 12.05"_s, u"png"_s), u"/a.b/Rome 12.05.png");
     EXPECT_EQ(GiveSheetExtension(u"Rome.jpg"_s, u"png"_s), u"Rome.png");
+}
+
+// An encoder reads its options as a structure of its own.
+TEST(SheetFiles, APresetBringsItsFormatWithTheOptionsOfThat)
+{
+    const PrintJobInfo job;
+    const CPrintStore store(true);
+    CPrintSession session(job, {}, store);
+    QByteArray options;
+    QWidget window;
+    for (CPropsGroup* const group : MakeFileGroups(session, options))
+        group->setParent(&window);
+    for (const uint32_t format : {FormatId("PNG"), FormatId("TIFF")}) {
+        session.setup.sheet.outputFormat = format;
+        session.Touch();
+        EXPECT_EQ(session.setup.sheet.outputFormat, format);
+        EXPECT_EQ(options, LoadEncoderOptions({}, {}, format));
+    }
 }
 
 TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
