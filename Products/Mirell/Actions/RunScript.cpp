@@ -131,6 +131,11 @@ Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, c
     params.originals = work.originals ? work.originals : &dataManager.GetOriginalsController();
     params.keepOriginal = work.originals != nullptr;
     params.progress = [&](int done, int total) { return !work.progress || work.progress(done, total); };
+    if (work.existing == ImageSaver::Existing::Change) // others may have saved it since it was read
+        params.aroundWriting = [&](const std::function<int()>& write) {
+            const Result<> isUnchanged = work.beforeReplacing();
+            return isUnchanged ? write() : ToPlugInError(isUnchanged.error());
+        };
     return SaveImageAs(params) ? Result<>() : Failure(Str(TextOfPlugInError(params.error)).toStdString(), params.error);
 }
 

@@ -63,6 +63,12 @@ protected:
             pictures.Add(Entry(name));
         return RunScript(*data, MakeNegative(), pictures, options, *this);
     }
+    void OnStep(const QString&, const QString& step, double) override
+    {
+        if (m_meanwhile && step.isEmpty()) // the planning is over
+            std::exchange(m_meanwhile, {})();
+    }
+    std::function<void()> m_meanwhile; // what others do during the run
     [[nodiscard]] bool IsYellow(const std::string& name) const
     {
         const QColor colour = QImage(QString::fromStdString(Pictures(name))).pixelColor(20, 20);
@@ -110,6 +116,24 @@ TEST_F(RunScriptTest, ALayeredFileIsSavedAsTheOptionsSay)
     Image saved(QString::fromStdString(Pictures("layers_0.png")));
     ASSERT_TRUE(saved.DecodeForSaving());
     EXPECT_EQ(saved.GetDisplayDIB()->GetPixelFormat(), FormatGray8);
+}
+
+TEST_F(RunScriptTest, ALayeredFileThatOthersSaveMeanwhileStaysAsTheyHaveIt)
+{
+    TestSession test;
+    test.Open(TestSession::MakePicture({64, 48}, FormatRGBA64));
+    const QString path = QString::fromStdString(Pictures("layers.orvc"));
+    const auto save = [&] { return SaveLayeredFile(test.session.Picture().GetState().document, path); };
+    ASSERT_EQ(save(), PlugInOk);
+    m_meanwhile = [&] {
+        ASSERT_TRUE(QFile::remove(path));
+        test.session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+        EXPECT_EQ(save(), PlugInOk);
+    };
+    ActionOptions options;
+    options.output = ActionOptions::Output::OverSource;
+    EXPECT_EQ(Run(options, {"layers.orvc"}).Count(BatchLogLine::Result::Failed), 1);
+    EXPECT_EQ(GetLayerKindsOfFile(path)->size(), 2U);
 }
 
 TEST_F(RunScriptTest, RatingsStayBehindWhereTheyAreNotWanted)
