@@ -126,9 +126,9 @@ Result<> CZipWriter::WriteLarge(const QString& path, const std::function<bool(do
     return failure;
 }
 
-Result<> CZipWriter::Write(const QString& path, IfThere ifThere) const
+Result<> CZipWriter::Write(const QString& path, IfThere ifThere, const std::function<bool()>& isCancelled) const
 {
-    const Result<QByteArray> bytes = ToBytes();
+    const Result<QByteArray> bytes = ToBytes(isCancelled);
     if (!bytes)
         return tl::unexpected(bytes.error());
     CFileReplacement file(path);

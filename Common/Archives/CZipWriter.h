@@ -25,7 +25,8 @@ public:
 
     [[nodiscard]] Result<QByteArray> ToBytes(const std::function<bool()>& isCancelled = {}) const; // ECANCELED
     // EEXIST when the name is taken and shall stay.
-    Result<> Write(const QString& path, IfThere ifThere = IfThere::Replace) const;
+    Result<> Write(
+        const QString& path, IfThere ifThere = IfThere::Replace, const std::function<bool()>& isCancelled = {}) const;
     // Of any size: not made in memory, and compressed as fast as it goes. The name must be free. The callback gets the
     // part that is done, up to 1, and false stops it (ECANCELED).
     Result<> WriteLarge(const QString& path, const std::function<bool(double part)>& progress = {}) const;

@@ -2,6 +2,7 @@
 
 #include "Common/Archives/CZipReader.h"
 #include "Common/Archives/CZipWriter.h"
+#include "Common/Platform/FileName.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
@@ -20,6 +21,7 @@ const QString s_rootName = u"ActionScript"_s, s_guidName = u"ActionScriptGUID"_s
 constexpr uint64_t s_mostDocumentBytes = 256ull << 20; // one with a colour table of 65 steps has 72 MB
 constexpr uint64_t s_mostPictureBytes = 2ull << 30;
 constexpr size_t s_mostSteps = 10'000;
+constexpr size_t s_mostNameBytes = 240; // of the 255 of a file's name, without its extension and a number
 
 // 16 bits for each character, the lower byte first, whatever the declaration says.
 QString ToText(const QByteArray& bytes)
@@ -201,6 +203,9 @@ QString MakeValidActionName(const QString& name)
         valid += letter.unicode() < ' ' || CharactersRefusedInActionNames.contains(letter) ? u'_' : letter;
     while (valid.startsWith(u'.'))
         valid.remove(0, 1);
-    valid = valid.left(LongestActionName).trimmed();
+    valid = valid.left(LongestActionName);
+    while (!valid.isEmpty() && (ToFileBytes(valid).size() > s_mostNameBytes || valid.back().isHighSurrogate()))
+        valid.chop(1);
+    valid = valid.trimmed();
     return valid.isEmpty() ? Str(155002, "Action") : valid;
 }

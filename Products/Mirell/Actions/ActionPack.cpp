@@ -94,9 +94,8 @@ Result<QStringList> ExportActionPack(CActionScriptManager& actions, const QStrin
         return Failure("none of the actions is there", ENOENT);
     if (categories == PackCategories::With)
         zip.Add(s_categoriesName, actions.Categories().ExportCategories(packed));
-    if (progress && !progress(0, 1))
-        return Failure("cancelled", ECANCELED);
-    if (const Result<> written = zip.Write(path, IfThere::Fail); !written)
+    const auto isCancelled = [&progress] { return progress && !progress(0, 1); };
+    if (const Result<> written = zip.Write(path, IfThere::Fail, isCancelled); !written)
         return tl::unexpected(written.error());
     return missing;
 }
