@@ -35,12 +35,14 @@ public:
     explicit CBackupReminder(IApplication& application)
     {
         const auto options = application.GetOptions()->Get<orv::CDisplayOptions>();
-        IManageHost* host = nullptr;
+        CModeFrameWnd *manage = nullptr, *other = nullptr; // some people always start with a picture
         application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
-            if (auto* const manage = dynamic_cast<IManageHost*>(&browser); manage && !host)
-                host = manage;
+            CModeFrameWnd*& found = dynamic_cast<IManageHost*>(&browser) ? manage : other;
+            if (!found)
+                found = browser.GetFrameWnd();
         });
-        if (!host || !options->showBackupReminder || !IsBackupDue(options->backupTimeInterval))
+        CModeFrameWnd* const frame = manage ? manage : other;
+        if (!frame || !options->showBackupReminder || !IsBackupDue(options->backupTimeInterval))
             return;
         RestartReminder();
         const auto close = [this] {
@@ -49,11 +51,11 @@ public:
             m_notice->hide(); // the wizard opens before it goes
             m_notice->deleteLater();
         };
-        auto* const notice = new CNoticeBar(host->GetFrameWnd(),
+        auto* const notice = new CNoticeBar(frame,
             Str(280090, "It's time to back up your catalog.").arg(GetIntervalName(options->backupTimeInterval)),
-            Str(280091, "Back up…"), [host, close] {
+            Str(280091, "Back up…"), [frame, close] {
                 close();
-                CDBMaintenance::RunBackup(*host->GetFrameWnd());
+                CDBMaintenance::RunBackup(*frame);
             });
         m_notice = notice;
         notice->AddAction(Str(280092, "Don't remind me"), [options, close] {
