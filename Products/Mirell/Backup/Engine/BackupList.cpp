@@ -126,6 +126,10 @@ std::vector<CBackupInfo> FindBackupsIn(const QString& folder)
     } else {
         AddUnitsIn(folder, backups);
     }
+    if (backups.empty() && !orv::StaysSilent(folder)) // the disk was chosen, and they lie in a folder of it
+        for (orv::CFolderReader reader(folder); reader.Next();)
+            if (reader.Kind() == orv::FileKind::Folder)
+                AddUnitsIn(orv::PathCombine(folder, reader.Name()), backups);
     BackupSet::GroupBackupList(backups);
     return backups;
 }

@@ -64,6 +64,7 @@ TEST_F(BackupFixture, EachStateComesBackFromAMovedBackup)
     ASSERT_TRUE(orv::RenameFile(Path("backups"), Path("moved")));
     const std::vector<CBackupInfo> units = FindBackupsIn(Path("moved"));
     ASSERT_EQ(units.size(), 2);
+    EXPECT_EQ(FindBackupsIn(orv::GetParentPath(Path("moved"))).size(), 2) << "the disk is chosen, not the folder on it";
     struct {
         size_t unit;
         const std::map<std::string, QByteArray>& files;
