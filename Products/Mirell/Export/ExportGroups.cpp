@@ -404,17 +404,19 @@ public:
     }
     void ShowSettings() override
     {
-        if (m_actions) { // one that is gone counts as none
-            m_actions->setCurrentIndex(m_settings.hasAction ? std::max(m_actions->findText(m_settings.action), 0) : 0);
-            m_settings.hasAction = m_actions->currentIndex() > 0;
+        if (m_actions) {
+            if (m_settings.hasAction && m_actions->findText(m_settings.action) < 0) // it is gone: the log will say so
+                m_actions->addItem(m_settings.action);
+            m_actions->setCurrentIndex(m_settings.hasAction ? m_actions->findText(m_settings.action) : 0);
         }
         if (!m_presets) // pixels of a window aren't developed again, but the preset keeps what it says of files
             return;
-        const int preset = m_settings.isDeveloped ? m_presets->findText(m_settings.developPreset) : 0;
-        m_settings.isDeveloped = preset > 0;
-        m_presets->setCurrentIndex(std::max(preset, 0));
-        if (preset > 0)
-            m_settings.developText = m_presets->itemData(preset).toString();
+        if (m_settings.isDeveloped
+            && m_presets->findText(m_settings.developPreset) < 0) // gone, but what it said is kept
+            m_presets->addItem(m_settings.developPreset, m_settings.developText);
+        m_presets->setCurrentIndex(m_settings.isDeveloped ? m_presets->findText(m_settings.developPreset) : 0);
+        if (m_settings.isDeveloped)
+            m_settings.developText = m_presets->currentData().toString();
     }
 
 private:
