@@ -1,5 +1,6 @@
-#include "Common/Platform/CTemporaryFolder.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
@@ -16,10 +17,15 @@ Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, 
     const Result<const IPrintService*> service = GetPrintService();
     if (!service)
         return Failure(service.error().message);
-    const CTemporaryFolder folder;
+    CFileToTempFileManager& files = CFileToTempFileManager::Get();
+    const QString path = document->GetPath();
+    const Result<QString> file = files.GetFile(path); // out of its archive
+    if (!file || !FileExists(*file))
+        return Failure(Str(59103, "The file isn't there any more.").toStdString());
+    const CTemporaryFolder folder(files.IsSecret(path) ? GetFolderInMemory() : GetKnownFolder(KnownFolder::Temporary));
     if (folder.GetPath().isEmpty())
         return Failure(std::strerror(folder.GetError()));
-    QString pdf = document->GetPath();
+    QString pdf = *file;
     if (GetDocumentKind(pdf) != DocumentKind::Pdf) {
         const Result<QString> converted
             = ConvertDocument(pdf, u"pdf"_s, folder.GetPath(), [&] { return !host.IsCancelled(); });
