@@ -202,6 +202,8 @@ std::vector<CPropsGroup*> MakeSheetGroups(CPrintSession& session)
     QObject::connect(&session, &CPrintSession::LaidOut, grid, [&session, columns, rows] {
         columns->SetLimits(1, std::max(session.mostColumns, 1));
         rows->SetLimits(1, std::max(session.mostRows, 1));
+        columns->SetValue(session.setup.sheet.columns); // a preset may have more than there was room for before
+        rows->SetValue(session.setup.sheet.rows);
     });
     AddFileNames(*grid, session);
     grid->AddLength(Str(167021, "Space beside"), [](PrintSetup& s) -> double& { return s.sheet.xSpacing; });
