@@ -2,7 +2,7 @@
 
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CFileReplacement.h"
-#include "Common/Platform/CTemporaryFolder.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/FileDialogs.h"
@@ -71,10 +71,17 @@ QString& LastFolder()
     return s_folder;
 }
 
-// Where nobody else can read it, until it is in its place.
+// Where nobody else can read a note while it is on its way. That of a private picture stays in memory.
+QString GetFolderFor(const IDirEntry& picture)
+{
+    return orv::CFileToTempFileManager::Get().IsSecret(picture.GetPath())
+        ? orv::GetFolderInMemory()
+        : orv::GetKnownFolder(orv::KnownFolder::Temporary);
+}
+
 AudioNoteSaved SaveNote(IDirEntry& picture, const CSoundClip& note)
 {
-    const orv::CTemporaryFolder folder;
+    const orv::CTemporaryFolder folder(GetFolderFor(picture));
     const QString file = folder.GetPath() + u"/note.wav"_s;
     return !folder.GetPath().isEmpty() && orv::ReplaceFile(file, MakeWave(note)) ? picture.SaveAudioNote(file)
                                                                                  : AudioNoteSaved::No;
@@ -86,7 +93,7 @@ void CDlgAudioEditor::Edit(IBrowser& browser, const DirEntryRefCountPtr& picture
 {
     CModeFrameWnd* const frame = browser.GetFrameWnd();
     frame->Workers().Start(u"Read an audio note"_s, [=, port = frame->Port()](auto&) {
-        const orv::CTemporaryFolder folder;
+        const orv::CTemporaryFolder folder(GetFolderFor(*picture));
         const QString file = folder.GetPath() + u"/note.wav"_s;
         const bool hasNote = picture->HasAudio(LoadMode::CatalogOrFile);
         if (hasNote && (folder.GetPath().isEmpty() || !picture->CopyAudioNote(file))) {
