@@ -10,6 +10,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
@@ -84,6 +85,8 @@ public:
     [[nodiscard]] Slide Load(int page, const SlideRequest& request, const std::stop_token& quit) const override
     {
         Slide slide;
+        if (!WaitForDisk(m_path, quit)) // the show's end waits for no share
+            return slide;
         const bool isMedia = IsSlideShowMediaFile(m_path);
         if (isMedia)
             slide.mediaName = ToDisplayName(GetFileNamePart(m_path));

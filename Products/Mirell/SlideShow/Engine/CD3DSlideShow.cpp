@@ -1,5 +1,7 @@
 #include "Products/Mirell/SlideShow/Engine/CD3DSlideShow.h"
 
+#include "Common/Utils/ResourceLibrary.h"
+
 #include <QRandomGenerator>
 
 using namespace orv;
@@ -242,8 +244,11 @@ void CD3DSlideShow::OnUnreadable()
     const int gone = std::exchange(m_coming, -1);
     m_items.erase(m_items.begin() + gone);
     const int count = GetItemCount();
-    if (count == 0)
-        return m_position < 0 ? EndForTooFew() : End();
+    if (count == 0) {
+        if (m_position >= 0)
+            m_missing = Str(266504, "The pictures of this show can't be read any more.");
+        return EndForTooFew();
+    }
     if (gone <= m_position)
         m_position = std::max(m_position - 1, 0);
     Q_EMIT Changed();

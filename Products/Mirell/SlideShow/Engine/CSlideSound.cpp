@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -34,12 +35,17 @@ CSlideSound::~CSlideSound()
 void CSlideSound::SetMusicFolder(const QString& folder)
 {
     if (!folder.isEmpty())
-        m_threads.Start(u"Music"_s, [this, port = m_port, folder](auto&) {
+        m_threads.Start(u"Music"_s, [this, port = m_port, folder](CThreadStore::CQuitThread& quit) {
+            if (!WaitForDisk(folder, quit.GetStopToken()))
+                return;
             port.Post([this, folder, files = ListMusic(folder), isThere = IsFolder(folder)] {
                 SetMusic(files, true);
                 if (!isThere)
                     Q_EMIT StaysSilent(
                         Str(266503, "The show is silent: the music folder “%1”").arg(ToDisplayName(folder)));
+                else if (files.isEmpty())
+                    Q_EMIT StaysSilent(
+                        Str(266505, "The show is silent: there is no music in").arg(ToDisplayName(folder)));
             });
         });
 }

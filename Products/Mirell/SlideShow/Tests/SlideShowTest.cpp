@@ -204,6 +204,17 @@ TEST_F(SlideShow, WantsMoreThanOneSlide)
     EXPECT_TRUE(tooFew.wait(20000));
 }
 
+TEST_F(SlideShow, TellsWhenItsPicturesHaveGone)
+{
+    Start({"red.jpg", "blue.jpg"});
+    ASSERT_TRUE(WaitFor(u"red"_s));
+    QString told;
+    QObject::connect(&m_show, &CD3DSlideShow::TooFew, [&](const QString& why) { told = why; });
+    for (const QString& name : {u"red.jpg"_s, u"blue.jpg"_s})
+        ASSERT_TRUE(QFile::remove(m_pictures.Path(name)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_show.Next(), !told.isEmpty(); }, 20000));
+}
+
 TEST_F(SlideShow, FindsTheSoundBesideAPictureAndTheMusicOfAFolder)
 {
     for (const char* name : {"red.WAV", "song10.ogg", "Song2.MP3", "words.txt", ".hidden.mp3"})
