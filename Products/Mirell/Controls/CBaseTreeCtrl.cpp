@@ -141,6 +141,9 @@ TreeState CBaseTreeCtrl::GetState() const
          item = indexBelow(item))
         if (isExpanded(item))
             state.openItems.append(item.data(TreeKeyRole).toString());
+    for (const QString& key : m_openWhenThere) // such as on a drive that is away
+        if (state.openItems.size() < MostOpenItems)
+            state.openItems.append(key);
     return state;
 }
 

@@ -128,7 +128,8 @@ TEST_F(FolderTreeTest, WhatIsChosenStaysInSightWhileRememberedFoldersOpen)
 
 TEST_F(FolderTreeTest, FollowsTheDiskAndKeepsWhatIsOpen)
 {
-    m_view.RestoreState({{m_folder.path(), m_folder.filePath(QStringLiteral("Berlin"))}, {}});
+    const QString onDriveThatIsAway = QStringLiteral("/media/away");
+    m_view.RestoreState({{m_folder.path(), onDriveThatIsAway, m_folder.filePath(QStringLiteral("Berlin"))}, {}});
     ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin(Day Night) Rome 2 Rome 10)")));
 
     Make("Athens"); // at once: what is shown is watched already
@@ -136,7 +137,8 @@ TEST_F(FolderTreeTest, FollowsTheDiskAndKeepsWhatIsOpen)
     ASSERT_TRUE(QDir(m_folder.path()).rename(QStringLiteral("Berlin"), QStringLiteral("Zurich")));
     ASSERT_TRUE(QDir(m_folder.path()).rmdir(QStringLiteral("Rome 2")));
     EXPECT_TRUE(Becomes(QStringLiteral("Top(Athens Rome 10 Zurich(Day Night))")));
-    EXPECT_EQ(m_view.GetState().openItems, QStringList({m_folder.path(), m_folder.filePath(QStringLiteral("Zurich"))}));
+    EXPECT_EQ(m_view.GetState().openItems,
+        QStringList({m_folder.path(), m_folder.filePath(QStringLiteral("Zurich")), onDriveThatIsAway}));
 }
 
 } // namespace
