@@ -197,8 +197,9 @@ DetectedTemplate DetectTemplate(const QString& name, bool isFolder)
     qsizetype end = base.size();
     while (end > 0 && !isDigit(base[end - 1]))
         --end;
+    constexpr qsizetype MostDigits = 9; // that can be counted; those before them stay, as in "20271231123456"
     qsizetype start = end;
-    while (start > 0 && isDigit(base[start - 1]))
+    while (start > 0 && end - start < MostDigits && isDigit(base[start - 1]))
         --start;
 
     // What a template would read as something else stands for itself.

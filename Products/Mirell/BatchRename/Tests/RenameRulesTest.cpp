@@ -76,7 +76,7 @@ TEST(RenameRules, FindTheTemplateInAName)
 {
     const std::tuple<QString, QString, int> cases[]{{u"IMG_0042.jpg"_s, u"IMG_####"_s, 42}, {u"7.jpg"_s, u"#"_s, 7},
         {u"Holiday.png"_s, u"Holiday###"_s, 0}, {u"2023_IMG_12.jpg"_s, uR"(2023_IMG_##)"_s, 12},
-        {u"a#1*.jpg"_s, uR"(a\##\*)"_s, 1}};
+        {u"a#1*.jpg"_s, uR"(a\##\*)"_s, 1}, {u"20271231123456.jpg"_s, u"20271#########"_s, 231123456}};
     for (const auto& [name, pattern, start] : cases) {
         const DetectedTemplate found = DetectTemplate(name, false);
         EXPECT_EQ(found.pattern, pattern);
