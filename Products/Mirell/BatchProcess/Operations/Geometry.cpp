@@ -290,11 +290,11 @@ void ShowCommonSizes(FilterPage& page)
 
 void SwapSides(FilterPage& page)
 {
-    FilterValues values = page.Edited();
-    for (const auto& [width, height] :
-        {std::pair(s_percentWidth, s_percentHeight), {s_pixelWidth, s_pixelHeight}, {s_printWidth, s_printHeight}})
-        values.Set(width, page.Values()[height]).Set(height, page.Values()[width]);
-    page.Change(values);
+    const int unit = page.Values().Int(s_unit); // those that are hidden stay
+    const auto [width, height] = unit == Percent ? std::pair(s_percentWidth, s_percentHeight)
+        : unit == Pixels                         ? std::pair(s_pixelWidth, s_pixelHeight)
+                                                 : std::pair(s_printWidth, s_printHeight);
+    page.Change(page.Edited().Set(width, page.Values()[height]).Set(height, page.Values()[width]));
 }
 
 // Print sizes stay what they are in another unit.
