@@ -32,6 +32,7 @@ constexpr int PreviewSize = 480;
 CBatchRotateDialog::CBatchRotateDialog(QWidget* owner, CBatchRotate& turning, const CDirRefTable& pictures)
     : CMirellDialog(owner, Str(4181, "Rotate and flip"), 880)
     , m_turning(turning)
+    , m_ownOfFirst(turning.files.front())
     , m_stepper(new CPictureStepper(pictures, PreviewSize))
     , m_preview(new CPicturePreview(Str(260082, "Preview")))
     , m_operations(new QButtonGroup(this))
@@ -101,9 +102,10 @@ QLayout* CBatchRotateDialog::MakeChoices()
     });
     connect(m_allPages, &QCheckBox::toggled, this, [this](bool isOn) { Choice().allPages = isOn; });
     connect(m_forAll, &QCheckBox::toggled, this, [this](bool isOn) {
-        if (isOn)
-            m_turning.files.front() = Choice();
+        const CBatchRotate::RotateFile shown = Choice();
+        std::swap(m_turning.files.front(), m_ownOfFirst); // its place holds what is for all
         m_turning.appliesToAll = isOn;
+        Choice() = shown;
         ShowChoice();
         ShowPreview();
     });

@@ -22,6 +22,7 @@ private:
     void ShowOptions();
 
     CBatchRotate& m_turning;
+    CBatchRotate::RotateFile m_ownOfFirst; // while one choice is for all
     CPictureStepper* m_stepper;
     CPicturePreview* m_preview;
     QButtonGroup* m_operations;
