@@ -135,11 +135,14 @@ public:
     void OnActive(bool isActive) override
     {
         auto* const engine = CBackgroundEngine::Instance();
-        if (engine && std::exchange(m_hasPaused, isActive) != isActive)
-            isActive ? engine->Pause() : engine->Resume();
+        if (!engine || std::exchange(m_hasPaused, isActive) == isActive)
+            return;
+        s_windows += isActive ? 1 : -1;
+        s_windows > 0 ? engine->Pause() : engine->Resume();
     }
 
 private:
+    static inline int s_windows = 0; // in which somebody edits
     bool m_hasPaused = false;
 };
 
