@@ -40,10 +40,11 @@ CFormatChoice::CFormatChoice(const QString& remembered, Edited edited)
 void CFormatChoice::Set(uint32_t format, const QByteArray& options)
 {
     const QSignalBlocker quiet(m_formats);
-    if (const int index = m_formats->findData(format); index >= 0)
+    const int index = m_formats->findData(format);
+    if (index >= 0)
         m_formats->setCurrentIndex(index);
     OnChosen();
-    if (!options.isEmpty())
+    if (!options.isEmpty() && index >= 0) // else they are of a format that can't be chosen here
         m_options = options;
 }
 
