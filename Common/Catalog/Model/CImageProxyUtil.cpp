@@ -268,7 +268,7 @@ Result<> CImageProxyUtil::Turn(const DirEntryRefCountPtr& entry, int degrees, co
     const auto turned = RotateDevelopSettings(GetSettings(*picture), turn);
     if (!turned)
         return UnreadableFault(*picture);
-    return Store(picture, {turned->text}, progress);
+    return Store(picture, {*turned}, progress);
 }
 
 Result<> CImageProxyUtil::CreateProxy(const DirEntryRefCountPtr& entry, const DecodeProgress& progress)

@@ -79,6 +79,8 @@ void CDevelopSession::Preview(CDevelopParams params)
 {
     if (!IsOpen() || IsSame(params, m_params))
         return;
+    if (params.Perspective == m_params.Perspective) // what was upright stays so
+        params.Perspective.Turn(QuarterTurns(params) - QuarterTurns(m_params));
     if (params.Crop == m_params.Crop && MovesOutline(m_params, params))
         params.Crop = CarryCrop(m_steps[m_position].params, params, m_picture);
     m_params = std::move(params);

@@ -14,11 +14,6 @@ QRectF RectOf(const CDevelopCropParams& crop)
     return {QPointF(crop.Left, crop.Top), QPointF(crop.Right, crop.Bottom)};
 }
 
-int QuarterTurns(const CDevelopParams& params)
-{
-    return params.Rotation.Active ? params.Rotation.Rotate90 : 0;
-}
-
 // Width by height; 0: free.
 double AspectOf(const CDevelopCropParams& crop, QSize picture)
 {
@@ -60,6 +55,11 @@ void Fit(CDevelopParams& params, QSize whole, SensorOrientation orientation)
 
 } // namespace
 
+int QuarterTurns(const CDevelopParams& params)
+{
+    return params.Rotation.Active ? params.Rotation.Rotate90 : 0;
+}
+
 bool MovesOutline(const CDevelopParams& before, const CDevelopParams& after)
 {
     const DevelopGeometry from(before, {}, Uncropped), to(after, {}, Uncropped);
@@ -70,14 +70,10 @@ bool MovesOutline(const CDevelopParams& before, const CDevelopParams& after)
 CDevelopCropParams CarryCrop(const CDevelopParams& before, const CDevelopParams& after, const DevelopPicture& picture)
 {
     CDevelopParams params = after;
-    CDevelopCropParams& crop = params.Crop = before.Crop;
-    for (int turns = (QuarterTurns(after) - QuarterTurns(before)) & 3; turns > 0; --turns) {
-        SetCropRect(crop, {QPointF(1 - crop.Bottom, crop.Left), QPointF(1 - crop.Top, crop.Right)});
-        if (crop.ProportionOrientation == CropLandscape || crop.ProportionOrientation == CropPortrait)
-            crop.ProportionOrientation = CropPortrait - crop.ProportionOrientation;
-    }
+    params.Crop = before.Crop;
+    params.Crop.Turn(QuarterTurns(after) - QuarterTurns(before));
     Fit(params, picture.source->GetSize(), OrientationOf(picture));
-    return crop;
+    return params.Crop;
 }
 
 void FitCropTo(CDevelopParams& params, QSize size)

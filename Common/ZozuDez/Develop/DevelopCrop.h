@@ -7,6 +7,7 @@ namespace orv {
 
 class CGeometryCropTool;
 
+[[nodiscard]] int QuarterTurns(const CDevelopParams& params);
 [[nodiscard]] bool MovesOutline(const CDevelopParams& before, const CDevelopParams& after);
 [[nodiscard]] CDevelopCropParams CarryCrop(
     const CDevelopParams& before, const CDevelopParams& after, const DevelopPicture& picture);

@@ -17,7 +17,8 @@ QTransform PerspectiveOf(QSize size, const CDevelopPerspectiveParams& amounts)
 {
     const QPolygonF corners = CornersOf(size);
     QTransform all;
-    const auto move = [&](std::array<QPointF, 4> by) {
+    using Moves = std::array<QPointF, 4>;
+    const auto move = [&](const Moves& by) {
         QPolygonF moved = corners;
         for (int i = 0; i < 4; ++i)
             moved[i] += by[size_t(i)];
@@ -31,10 +32,14 @@ QTransform PerspectiveOf(QSize size, const CDevelopPerspectiveParams& amounts)
     const double top = std::max(-down, 0.0) - std::abs(down) / 12, bottom = std::max(down, 0.0) - std::abs(down) / 12;
     const double shearX = amounts.TrapezoidH * size.width() * 0.002,
                  shearY = amounts.TrapezoidV * size.height() * 0.002;
-    move({{{0, left}, {0, right}, {0, -right}, {0, -left}}});
-    move({{{top, 0}, {-top, 0}, {-bottom, 0}, {bottom, 0}}});
-    move({{{shearX, 0}, {shearX, 0}, {-shearX, 0}, {-shearX, 0}}});
-    move({{{0, -shearY}, {0, shearY}, {0, shearY}, {0, -shearY}}});
+    std::array<Moves, 4> steps{{{{{0, left}, {0, right}, {0, -right}, {0, -left}}},
+        {{{top, 0}, {-top, 0}, {-bottom, 0}, {bottom, 0}}}, {{{shearX, 0}, {shearX, 0}, {-shearX, 0}, {-shearX, 0}}},
+        {{{0, -shearY}, {0, shearY}, {0, shearY}, {0, -shearY}}}}};
+    if (amounts.VerticalFirst) {
+        std::swap(steps[0], steps[1]);
+        std::swap(steps[2], steps[3]);
+    }
+    std::ranges::for_each(steps, move);
     return all;
 }
 

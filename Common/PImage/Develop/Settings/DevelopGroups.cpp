@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
+#include <utility>
 
 namespace orv {
 
@@ -189,6 +191,26 @@ bool CDevelopSoftFocusParams::IsEqual(const CDevelopSoftFocusParams& other) cons
 bool CDevelopCrossProcessParams::IsEqual(const CDevelopCrossProcessParams& other) const
 {
     return EqualButNear(*this, other, &CDevelopCrossProcessParams::CrossProcessStrength);
+}
+
+void CDevelopPerspectiveParams::Turn(int quarters)
+{
+    if (!Vertical && !Horizontal && !TrapezoidH && !TrapezoidV)
+        return;
+    for (quarters &= 3; quarters > 0; --quarters) {
+        Vertical = std::exchange(Horizontal, -Vertical);
+        std::swap(TrapezoidH, TrapezoidV);
+        VerticalFirst = !VerticalFirst;
+    }
+}
+
+void CDevelopCropParams::Turn(int quarters)
+{
+    for (quarters &= 3; quarters > 0; --quarters) {
+        std::tie(Left, Top, Right, Bottom) = std::tuple(1 - Bottom, Left, 1 - Top, Right);
+        if (ProportionOrientation == 0 || ProportionOrientation == 1)
+            ProportionOrientation = 1 - ProportionOrientation;
+    }
 }
 
 bool CDevelopCropParams::IsEqual(const CDevelopCropParams& other) const

@@ -234,7 +234,9 @@ struct CDevelopRotationParams : DevelopGroupOf<CDevelopRotationParams> {
 
 struct CDevelopPerspectiveParams : DevelopGroupOf<CDevelopPerspectiveParams> {
     int Vertical = 0, Horizontal = 0, TrapezoidH = 0, TrapezoidV = 0;
+    bool VerticalFirst = false; // where both directions are corrected, their order counts
 
+    void Turn(int quarters); // along with the picture, clockwise
     bool operator==(const CDevelopPerspectiveParams&) const = default;
 };
 
@@ -281,9 +283,10 @@ struct CDevelopCropParams : DevelopGroupOf<CDevelopCropParams> {
     bool Automatic = true;
     double Left = 0, Top = 0, Right = 1, Bottom = 1; // parts of the turned and corrected picture
     bool ProportionConstrained = true, ProportionConstrainedOriginal = true;
-    int ProportionOrientation = 2;
+    int ProportionOrientation = 2; // 0 landscape, 1 portrait, 2 as the picture
     int ProportionNum = 0, ProportionDen = 0;
 
+    void Turn(int quarters); // along with the picture, clockwise
     [[nodiscard]] bool IsEqual(const CDevelopCropParams& other) const;
     bool operator==(const CDevelopCropParams&) const = default;
 };

@@ -316,6 +316,10 @@ bool Group(Fields f, CDevelopPerspectiveParams& g)
     f.Int("Horizontal", g.Horizontal);
     f.Int("TrapezoidH", g.TrapezoidH);
     f.Int("TrapezoidV", g.TrapezoidV);
+    if (f.IsReading() && f.Found())
+        g.VerticalFirst = false;
+    if (f.IsReading() || g.VerticalFirst) // few pictures have it
+        f.Flag("VerticalFirst", g.VerticalFirst);
     return f.Found();
 }
 
@@ -656,30 +660,21 @@ bool IsKnownColorProfileName(QStringView name)
         || name == u"AdobeRGB1998.icc";
 }
 
-std::optional<RotatedSettings> RotateDevelopSettings(QStringView text, const CDevelopParams& turn)
+std::optional<QString> RotateDevelopSettings(QStringView text, const CDevelopParams& turn)
 {
     if (text.isEmpty())
-        return RotatedSettings{SerializeDevelopParams(turn)};
+        return SerializeDevelopParams(turn);
     CDevelopParams params = turn; // groups that the text lacks keep the defaults of this kind of picture
     params.Rotation.Reset();
     if (!DeserializeDevelopParams(text, params))
         return {};
-
-    CDevelopCropParams& crop = params.Crop;
-    const bool dropsPerspective = params.HasPerspectiveCorrection();
-    if (dropsPerspective) {
-        params.Perspective.Reset();
-        crop.Active = false;
-        std::tie(crop.Left, crop.Top, crop.Right, crop.Bottom) = std::tuple(0, 0, 1, 1);
-    }
-    for (int i = 0; crop.Active && i < (turn.Rotation.Rotate90 & 3); ++i)
-        std::tie(crop.Left, crop.Top, crop.Right, crop.Bottom)
-            = std::tuple(1 - crop.Bottom, crop.Left, 1 - crop.Top, crop.Right);
+    params.Perspective.Turn(turn.Rotation.Rotate90);
+    params.Crop.Turn(turn.Rotation.Rotate90);
     if (!params.Rotation.Active) // what was switched off must not come back
         params.Rotation.Reset();
     params.Rotation.Active = true;
     params.Rotation.Rotate90 = WithinOneTurn(params.Rotation.Rotate90 + turn.Rotation.Rotate90);
-    return RotatedSettings{SerializeDevelopParams(params), dropsPerspective};
+    return SerializeDevelopParams(params);
 }
 
 } // namespace orv

@@ -21,12 +21,9 @@ bool DeserializeDevelopParams(QStringView text, CDevelopParams& params, DevelopG
 [[nodiscard]] QString SetColorProfileInSettings(QStringView text, const QString& profileName);
 [[nodiscard]] bool IsKnownColorProfileName(QStringView name);
 
-struct RotatedSettings {
-    QString text;
-    bool droppedPerspective = false; // it can't be turned along, nor can the crop that goes with it
-};
-// Adds the quarter turns of `turn`. An empty text becomes all of `turn`; none for one that can't be read.
-[[nodiscard]] std::optional<RotatedSettings> RotateDevelopSettings(QStringView text, const CDevelopParams& turn);
+// Adds the quarter turns of `turn`, and turns along what depends on them. An empty text becomes all of `turn`; none for
+// one that can't be read.
+[[nodiscard]] std::optional<QString> RotateDevelopSettings(QStringView text, const CDevelopParams& turn);
 
 // The camera's curve in a text of the old form.
 [[nodiscard]] std::optional<DevelopCurveSet> ReadLegacyCameraCurves(QStringView text);

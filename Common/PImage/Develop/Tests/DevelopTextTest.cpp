@@ -1,8 +1,10 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 
+#include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
 #include "Common/PImage/Develop/Settings/DevelopSettingsText.h"
 #include "Common/PImage/Develop/Settings/RawDefaults.h"
 
+#include <QImage>
 #include <QRegularExpression>
 
 using namespace orv;
@@ -152,11 +154,33 @@ TEST(DevelopText, TurnsWithItsCrop)
     params.Crop.Right = 0.25;
     for (const auto& [quarters, sum] : {std::pair{2, 0}, {-1, 1}, {1, -1}}) {
         turn.Rotation.Rotate90 = quarters;
-        const CDevelopParams turned = Read(RotateDevelopSettings(SerializeDevelopParams(params), turn)->text);
+        const CDevelopParams turned = Read(*RotateDevelopSettings(SerializeDevelopParams(params), turn));
         EXPECT_EQ(turned.Rotation.Rotate90, sum);
         EXPECT_EQ(turned.Crop.Bottom, quarters == 1 ? 0.25 : 1);
     }
     EXPECT_FALSE(RotateDevelopSettings(u"damaged", turn));
+}
+
+TEST(DevelopText, ATurnedPictureShowsTheSameOnItsSide)
+{
+    CDevelopParams params, turn;
+    params.Rotation = {{{true}}, 1, 4.5};
+    params.Perspective = {{{true}}, 30, -20, 10, 15};
+    params.Crop.Active = true;
+    std::tie(params.Crop.Left, params.Crop.Top, params.Crop.Right, params.Crop.Bottom) = std::tuple(0.2, 0.3, 0.7, 0.9);
+    params.Crop.ProportionOrientation = 0;
+    const QSize source(6000, 4000);
+    const CDevelopGeometryMapper before(DevelopGeometry(params), source);
+    for (const int quarters : {1, 2, -1}) {
+        turn.Rotation.Rotate90 = quarters;
+        const CDevelopParams turned = Read(*RotateDevelopSettings(SerializeDevelopParams(params), turn));
+        const CDevelopGeometryMapper after(DevelopGeometry(turned), source);
+        const QTransform way = QImage::trueMatrix(
+            QTransform().rotate(90 * quarters), before.GetOutputSize().width(), before.GetOutputSize().height());
+        for (const QPointF place : {QPointF(100, 200), {3000, 2000}, {5900, 3000}})
+            EXPECT_LT(QLineF(after.MapToOutput(place), way.map(before.MapToOutput(place))).length(), 2) << quarters;
+        EXPECT_EQ(turned.Crop.ProportionOrientation, quarters == 2 ? 0 : 1);
+    }
 }
 
 TEST(DevelopText, TakesTheCroppedSizeWithoutHarm)
