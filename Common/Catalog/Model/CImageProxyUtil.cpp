@@ -11,6 +11,7 @@
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopSettingsText.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/PImage/Develop/Settings/RawDefaults.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
@@ -262,7 +263,7 @@ bool CImageProxyUtil::TurnsBySettings(const IDirEntry& entry)
 Result<> CImageProxyUtil::Turn(const DirEntryRefCountPtr& entry, int degrees, const DecodeProgress& progress)
 {
     const DirEntryRefCountPtr picture = TargetOf(entry);
-    CDevelopParams turn(picture->IsRaw() ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    CDevelopParams turn = GetDevelopDefaults(picture->IsRaw());
     turn.Rotation.Active = true;
     turn.Rotation.Rotate90 = ((degrees / 90 + 1) & 3) - 1;
     const auto turned = RotateDevelopSettings(GetSettings(*picture), turn);

@@ -4,7 +4,6 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/DevelopCrop.h"
-#include "Common/ZozuDez/Develop/DevelopGroupTable.h"
 
 namespace orv {
 
@@ -25,15 +24,6 @@ QString StoredValues(const CDevelopParams& params)
 
 } // namespace
 
-CDevelopParams GetDevelopDefaults(bool isRaw)
-{
-    CDevelopParams params(isRaw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
-    if (const QString space = GetDevelopKey().GetString(DefaultOutputSpaceValue, {});
-        isRaw && IsKnownColorProfileName(space))
-        params.ColorProfile = {{{true}}, space};
-    return params;
-}
-
 bool AreStoredAlike(const CDevelopParams& a, const CDevelopParams& b)
 {
     return IsSame(a, b) || (a.IsEqual(&b) && StoredValues(a) == StoredValues(b));
@@ -53,7 +43,8 @@ bool CDevelopSession::Open(DevelopPicture picture)
     m_snapshots.ReplaceSnapshots(m_picture.snapshots);
     Q_EMIT Opened();
     Announce();
-    if (m_picture.alwaysCorrectsLens && m_picture.settings.isEmpty()) { // a step, since the file doesn't have it yet
+    if (m_picture.alwaysCorrectsLens && isRead
+        && IsOnlyTurned(m_params, m_defaults)) { // a step, since the file doesn't have it yet
         CDevelopParams params = m_params;
         params.LensDistortion.Active = params.LensDistortion.IsAutoCorrectionEnabled = true;
         params.LensDistortion.Auto = m_picture.lens;

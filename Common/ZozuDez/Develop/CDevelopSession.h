@@ -8,6 +8,7 @@
 
 #include "Common/Metadata/ShotInfo.h"
 #include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
+#include "Common/PImage/Develop/Settings/RawDefaults.h"
 #include "Common/ZozuDez/Develop/CSnapshotController.h"
 
 namespace orv {
@@ -22,9 +23,6 @@ struct DevelopPicture {
     bool alwaysCorrectsLens = false;
     bool showsSettings = true; // else the file doesn't have them yet: the program was killed while it saved
 };
-
-// What a picture without settings starts with; for a RAW file also what the person has made its default.
-[[nodiscard]] CDevelopParams GetDevelopDefaults(bool isRaw);
 
 // Whether nothing would be lost if one took the place of the other; IsEqual passes over some stored values.
 [[nodiscard]] bool AreStoredAlike(const CDevelopParams& a, const CDevelopParams& b);

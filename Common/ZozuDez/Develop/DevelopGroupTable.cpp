@@ -127,9 +127,4 @@ DevelopGroupState GetGroupState(const DevelopGroupInfo& group, const CDevelopSes
     return {isOn, startsOn, !AreStoredAlike(own, standard) || (startsOn && !isOn)};
 }
 
-RegKey GetDevelopKey()
-{
-    return {RegRoot::User, QStringLiteral(R"(Software\Orv Systems\ZozuDez\Version 1.0\Develop)")};
-}
-
 } // namespace orv

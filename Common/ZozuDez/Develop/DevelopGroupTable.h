@@ -1,9 +1,8 @@
 // The tabs of Develop's panel and their groups, in the order in which they stand.
 #pragma once
 
-#include "Common/PImage/Develop/Settings/CDevelopParams.h"
+#include "Common/PImage/Develop/Settings/RawDefaults.h"
 #include "Common/Presets/CORVPreset.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 namespace orv {
@@ -40,8 +39,5 @@ struct DevelopGroupState {
 
 // Neither grey nor developed to black and white.
 [[nodiscard]] bool KeepsColours(const CDevelopSession& session);
-
-[[nodiscard]] RegKey GetDevelopKey(); // where Develop keeps the person's habits
-inline const QString DefaultOutputSpaceValue = QStringLiteral("DefaultOutputColorSpace");
 
 } // namespace orv

@@ -57,7 +57,7 @@ Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const G
     const DevelopGroupSelection taken = found & given.groups;
     const AutoLensCorrectionParams theirs = std::exchange(source.LensDistortion.Auto, params.LensDistortion.Auto);
     params.CopySelectedGroups(source, taken);
-    FitLens(*picture, params, own.isEmpty() && !given.areOnTop);
+    FitLens(*picture, params, IsOnlyTurned(before, defaults) && !given.areOnTop);
     if (taken.HasAny({DevelopGroup::LensDistortion}) && source.LensDistortion.IsAutoCorrectionEnabled)
         TakeLensChoice(theirs, params.LensDistortion.Auto);
     if (params.ChangesGeometry() && !given.areOnTop)

@@ -1,7 +1,6 @@
 #include "Common/PImage/Develop/Settings/RawDefaults.h"
 
 #include "Common/PImage/Develop/Settings/DevelopText.h"
-#include "Common/Utils/RegKey.h"
 
 #include <mutex>
 
@@ -75,6 +74,27 @@ bool RemoveGenericRawSettings(DevelopGroupSelection groups)
         defaults.groups = defaults.groups & ~groups;
         return Store(defaults);
     });
+}
+
+RegKey GetDevelopKey()
+{
+    return {RegRoot::User, uR"(Software\Orv Systems\ZozuDez\Version 1.0\Develop)"_s};
+}
+
+CDevelopParams GetDevelopDefaults(bool isRaw)
+{
+    CDevelopParams params(isRaw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    if (const QString space = GetDevelopKey().GetString(DefaultOutputSpaceValue, {});
+        isRaw && IsKnownColorProfileName(space))
+        params.ColorProfile = {{{true}}, space};
+    return params;
+}
+
+bool IsOnlyTurned(CDevelopParams params, const CDevelopParams& defaults)
+{
+    params.Rotation.Active = defaults.Rotation.Active;
+    params.Rotation.Rotate90 = defaults.Rotation.Rotate90;
+    return params.IsEqual(&defaults);
 }
 
 } // namespace orv

@@ -503,6 +503,24 @@ TEST(DevelopSession, SettingsThatTheFileDoesntShowCanBeSaved)
     EXPECT_FALSE(test.session.IsModified());
 }
 
+TEST(DevelopSession, APictureThatWasOnlyTurnedStartsLikeANewOne)
+{
+    Develop test(true);
+    GetDevelopKey().SetString(DefaultOutputSpaceValue, u"AdobeRGB1998.icc"_s);
+    CDevelopParams turn = GetDevelopDefaults(true);
+    turn.Rotation = {{{true}}, 1};
+    DevelopPicture picture = test.session.GetPicture();
+    picture.settings = *RotateDevelopSettings({}, turn);
+    picture.lens.m_lensModel = u"50mm"_s;
+    picture.alwaysCorrectsLens = true;
+    test.session.Open(picture);
+    GetDevelopKey().SetString(DefaultOutputSpaceValue, {});
+    const CDevelopParams& params = test.session.GetParams();
+    EXPECT_EQ(params.Rotation.Rotate90, 1);
+    EXPECT_EQ(params.ColorProfile.ProfileName, u"AdobeRGB1998.icc"_s);
+    EXPECT_TRUE(params.LensDistortion.Active && params.LensDistortion.IsAutoCorrectionEnabled);
+}
+
 TEST(DevelopSession, SnapshotsComeBackAndLaterChangesLeaveThemAlone)
 {
     Develop test;
