@@ -103,7 +103,9 @@ void CDevelopSession::Apply(const CDevelopParams& from, DevelopGroupSelection gr
     Settle();
     CDevelopParams params = m_params;
     params.CopySelectedGroups(from, groups);
-    if (groups.Has(DevelopGroup::Crop)) { // it comes with the outline that it was made for
+    if (groups.Has(DevelopGroup::Crop)) {
+        if (MovesOutline(from, params)) // else it comes with the one that it was made for
+            FitCropTo(params, m_picture);
         m_params = std::move(params);
         m_isSettled = false;
     } else {

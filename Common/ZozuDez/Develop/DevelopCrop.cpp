@@ -76,10 +76,15 @@ CDevelopCropParams CarryCrop(const CDevelopParams& before, const CDevelopParams&
     return params.Crop;
 }
 
-void FitCropTo(CDevelopParams& params, QSize size)
+void FitCropTo(CDevelopParams& params, QSize size, SensorOrientation orientation)
 {
-    if (params.HasCrop() || params.ChangesGeometry())
-        Fit(params, size, {});
+    if (params.ChangesGeometry())
+        Fit(params, size, orientation);
+}
+
+void FitCropTo(CDevelopParams& params, const DevelopPicture& picture)
+{
+    FitCropTo(params, picture.source->GetSize(), OrientationOf(picture));
 }
 
 void SetUpCropTool(CGeometryCropTool& tool, const CDevelopParams& params, const DevelopPicture& picture)

@@ -12,8 +12,9 @@ class CGeometryCropTool;
 [[nodiscard]] CDevelopCropParams CarryCrop(
     const CDevelopParams& before, const CDevelopParams& after, const DevelopPicture& picture);
 
-// For settings that come from another picture. This one has that size, upright and undeveloped. Any thread.
-void FitCropTo(CDevelopParams& params, QSize size);
+// For settings that come from another picture. This one has that size, undeveloped. Any thread.
+void FitCropTo(CDevelopParams& params, QSize size, SensorOrientation orientation = {});
+void FitCropTo(CDevelopParams& params, const DevelopPicture& picture);
 
 // Gives the tool the outline, the ratio and the crop of these settings; an automatic crop is the largest.
 void SetUpCropTool(CGeometryCropTool& tool, const CDevelopParams& params, const DevelopPicture& picture);

@@ -8,6 +8,7 @@
 #include "Common/UIControls/Presets/PresetDialogs.h"
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
 #include "Common/ZozuDez/Develop/CDevelopSettingsDlg.h"
+#include "Common/ZozuDez/Develop/DevelopCrop.h"
 #include "Common/ZozuDez/Develop/DevelopGroupTable.h"
 
 #include <QClipboard>
@@ -66,7 +67,15 @@ bool ApplyDevelopText(CDevelopPreview& preview, const QString& text, DevelopGrou
             lens.Auto = session.GetPicture().lens;
         TakeLensChoice(theirs, lens.Auto);
     }
-    session.Apply(params, found & groups, name);
+    const DevelopGroupSelection taken = found & groups;
+    if (taken.Has(DevelopGroup::Crop) && session.IsOpen()) { // it was drawn on a picture of another shape
+        session.Settle();
+        CDevelopParams all = session.GetParams();
+        all.CopySelectedGroups(params, taken);
+        FitCropTo(all, session.GetPicture());
+        params = std::move(all);
+    }
+    session.Apply(params, taken, name);
     preview.ShowMessage(name);
     return true;
 }

@@ -470,6 +470,28 @@ TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
     EXPECT_EQ(test.session.GetParams().PostCropVignette.Strength, 0);
 }
 
+TEST(DevelopPage, NoCropThatComesFromElsewhereShowsWhatLiesBesideThePicture)
+{
+    Develop test;
+    const auto hasEmptyCorner = [&] {
+        const CDevelopGeometryMapper mapper = test.session.GetMapper();
+        const QSize source = test.session.GetPicture().source->GetSize();
+        return std::ranges::any_of(QPolygonF(QRectF({}, mapper.GetOutputSize())), [&](QPointF corner) {
+            return !QRectF(QPointF(-1, -1), source + QSize(2, 2)).contains(mapper.MapToSource(corner));
+        });
+    };
+    test.Set(u"Turn and straighten"_s, u"Straighten"_s, 10);
+    const CDevelopParams straightened = test.session.GetParams();
+    ResetScope(test.session, {.title = u"Crop"_s, .groups = {DevelopGroup::Crop}});
+    EXPECT_FALSE(hasEmptyCorner()) << "reset";
+
+    CopyDevelopSettings(straightened, DevelopGroupSelection::All());
+    test.session.Open({FromQImage(MakeScene().copy(0, 0, 60, 160))});
+    PasteScope(test.preview, {});
+    EXPECT_FALSE(hasEmptyCorner()) << "pasted";
+    EXPECT_GT(test.session.GetMapper().GetOutputSize().height(), 100);
+}
+
 TEST(DevelopPage, APastedLensCorrectionIsThatOfThePicturesOwnLens)
 {
     Develop test;
