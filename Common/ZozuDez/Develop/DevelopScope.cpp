@@ -33,6 +33,12 @@ bool HoldsAny(const QString& text, DevelopGroupSelection groups)
     return DeserializeDevelopParams(text, params, &found) && found.HasAny(groups);
 }
 
+// Red eyes are where they are in one picture alone.
+DevelopGroupSelection ForOthers(DevelopGroupSelection groups)
+{
+    return groups & ~DevelopGroupSelection{DevelopGroup::RedEye};
+}
+
 void AddRawDefaultItems(QMenu& menu, CDevelopSession& session, const DevelopScope& scope, QWidget* owner)
 {
     const auto done = [&session, owner](bool isStored) {
@@ -99,7 +105,8 @@ void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget*
         menu.addSeparator();
     }
     const QString asksWhat = scope.title.isEmpty() ? u"…"_s : QString();
-    menu.addAction(Str(27281, "Copy settings") + asksWhat, [&] { CopyScope(preview, scope, below); });
+    menu.addAction(Str(27281, "Copy settings") + asksWhat, [&] { CopyScope(preview, scope, below); })
+        ->setEnabled(!ForOthers(scope.groups).IsEmpty());
     menu.addAction(Str(27275, "Paste settings"), [&] { PasteScope(preview, scope); })
         ->setEnabled(HoldsAny(GetCopiedDevelopSettings(), scope.groups));
     menu.addAction(Str(150008, "Apply the last used settings"), [&] { ApplyLastUsedSettings(preview, scope); })
@@ -133,7 +140,7 @@ PresetPtr SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope,
     if (dialog.exec() != QDialog::Accepted)
         return nullptr;
     const QString name = dialog.GetPresetName();
-    const DevelopGroupSelection groups = scope.title.isEmpty() ? dialog.GetSelection() : scope.groups;
+    const DevelopGroupSelection groups = scope.title.isEmpty() ? dialog.GetSelection() : ForOthers(scope.groups);
     const PresetPtr existing = manager.FindPresetByName(name, scope.presets);
     const auto preset
         = std::static_pointer_cast<CDevelopPreset>(existing ? existing : manager.CreatePreset(name, scope.presets));
@@ -181,7 +188,7 @@ QString GetCopiedDevelopSettings()
 void CopyScope(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner)
 {
     const CDevelopParams params = preview.Session().GetParams();
-    const auto groups = scope.title.isEmpty() ? AskWhatToCopy(owner) : scope.groups;
+    const auto groups = scope.title.isEmpty() ? AskWhatToCopy(owner) : ForOthers(scope.groups);
     if (!groups)
         return;
     CopyDevelopSettings(params, *groups);

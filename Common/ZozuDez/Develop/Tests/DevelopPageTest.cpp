@@ -468,6 +468,16 @@ TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
     PasteScope(test.preview, {});
     EXPECT_EQ(test.session.GetParams().Exposure.Contrast, 30);
     EXPECT_EQ(test.session.GetParams().PostCropVignette.Strength, 0);
+
+    CDevelopParams mended;
+    mended.CloneHeal = {{{true}}, {u"stroke"_s}};
+    mended.RedEye = {{{true}}, {{{0.2, 0.2}, 0.01, 0.5}}};
+    test.session.Apply(mended, GetTabGroups(DevelopTab::Repair), u"Mended"_s);
+    CopyScope(test.preview, {.title = u"Repair"_s, .groups = GetTabGroups(DevelopTab::Repair)}, nullptr);
+    test.session.Open({FromQImage(MakeScene())});
+    PasteScope(test.preview, {});
+    EXPECT_TRUE(test.session.GetParams().HasCloneHealStrokes());
+    EXPECT_TRUE(test.session.GetParams().RedEye.Eyes.empty());
 }
 
 TEST(DevelopPage, NoCropThatComesFromElsewhereShowsWhatLiesBesideThePicture)
