@@ -201,9 +201,9 @@ void PasteScope(CDevelopPreview& preview, const DevelopScope& scope)
         preview.ShowMessage(Str(150019, "The clipboard holds no such settings"));
 }
 
-void RememberLastUsedSettings(const CDevelopParams& params)
+void RememberLastUsedSettings(const CDevelopParams& params, DevelopGroupSelection groups)
 {
-    GetDevelopKey().SetString(LastUsedValue, SerializeDevelopParams(params, ~GetTabGroups(DevelopTab::Repair)));
+    GetDevelopKey().SetString(LastUsedValue, SerializeDevelopParams(params, groups));
 }
 
 QString GetLastUsedSettings()

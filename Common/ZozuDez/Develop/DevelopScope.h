@@ -3,6 +3,7 @@
 
 #include "Common/PImage/Develop/Settings/CDevelopParams.h"
 #include "Common/Presets/CORVPreset.h"
+#include "Common/ZozuDez/Develop/DevelopGroupTable.h"
 
 #include <optional>
 
@@ -41,7 +42,8 @@ void CopyScope(CDevelopPreview& preview, const DevelopScope& scope, QWidget* own
 void PasteScope(CDevelopPreview& preview, const DevelopScope& scope);
 
 // Those of the picture that was saved last, for the next one.
-void RememberLastUsedSettings(const CDevelopParams& params);
+void RememberLastUsedSettings(
+    const CDevelopParams& params, DevelopGroupSelection groups = ~GetTabGroups(DevelopTab::Repair));
 [[nodiscard]] QString GetLastUsedSettings();
 void ApplyLastUsedSettings(CDevelopPreview& preview, const DevelopScope& scope);
 

@@ -309,7 +309,7 @@ void CDevelopSaving::Rescue()
     const DirEntryRefCountPtr file = m_mode.GetFile();
     if (StaysSilent(file->GetPath()) || !file->Exists(true) // a share whose server is gone never answers
         || !file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false))) {
-        RememberLastUsedSettings(m_session.GetParams());
+        RememberLastUsedSettings(m_session.GetParams(), DevelopGroupSelection::All()); // the repairs are work, too
         NoteCutOffWork(
             {Str(150271, "Saving the develop settings of “%1” (now your last used ones)").arg(file->GetDisplayName())});
     }
