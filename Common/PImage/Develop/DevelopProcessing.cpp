@@ -39,11 +39,11 @@ CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, QStringView settings, cons
 CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, const DevelopRenderSettings& render)
 {
     if (source && LacksMasks(params)) {
-        const CDIBPtr picture
-            = render.raw && params.HasBrushStrokeWithMode() ? RenderRawBase(source, *render.raw) : source;
-        if (!picture)
+        const QSize size = GetMaskSize(source->GetSize());
+        const CDIBPtr guide = params.HasBrushStrokeWithMode() ? MakeMaskGuide(source, render.raw.get(), size) : source;
+        if (!guide)
             return {};
-        BuildLocalAdjustmentMasks(params, picture->GetSize(), picture);
+        BuildLocalAdjustmentMasks(params, size, guide);
     }
     CDevelopProcessor processor;
     processor.SetRenderSettings(render);

@@ -37,6 +37,12 @@ CDIBPtr PaintMask(MaskKind kind, const QStringList& texts, QSize size, const CDI
 
 } // namespace
 
+QSize GetMaskSize(QSize picture)
+{
+    constexpr int LongestSide = 2000;
+    return picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio).boundedTo(picture).expandedTo({1, 1});
+}
+
 void BuildLocalAdjustmentMasks(CDevelopParams& params, QSize size, const CDIBPtr& picture)
 {
     for (CSelectiveAdjustmentGroup* group : params.GetSelectiveGroups())

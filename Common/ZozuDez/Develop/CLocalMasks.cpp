@@ -11,8 +11,6 @@ namespace orv {
 
 namespace {
 
-constexpr int LongestSide = 2000; // masks are soft, and the engine stretches them
-
 CDIBPtr WithStroke(const CDIBPtr& mask, const QString& text, const CDIBPtr& guide)
 {
     CAirbrushInstructions stroke;
@@ -27,8 +25,7 @@ CDIBPtr WithStroke(const CDIBPtr& mask, const QString& text, const CDIBPtr& guid
 
 void CLocalMasks::GiveMasks(CDevelopParams& params, const CDIBPtr& picture, const RAWRenderSettings* raw)
 {
-    const QSize whole = picture->GetSize();
-    const QSize size = whole.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio).boundedTo(whole).expandedTo({1, 1});
+    const QSize size = GetMaskSize(picture->GetSize());
     if (params.HasBrushStrokeWithMode() && std::exchange(m_guideSource, picture) != picture)
         m_guide = MakeMaskGuide(picture, raw, size);
     const auto eachSlot = [&](const auto& visit) {

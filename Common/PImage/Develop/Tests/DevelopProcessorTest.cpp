@@ -4,6 +4,7 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Develop/Tests/DevelopSamples.h"
 #include "Common/PImage/Pixels/CDice.h"
+#include "Common/PImage/Strokes/DrawingInstruction.h"
 #include "Common/PImage/Targeting/CPixelTargetingMask.h"
 #include "Common/PImage/Tests/TestPicture.h"
 
@@ -293,6 +294,24 @@ TEST(DevelopProcessor, AnAdjustmentKeepsToItsMaskAndItsTarget)
     const QImage shown = Developed(FromQImage(scene), params, {.maskOverlay = true});
     EXPECT_GT(shown.pixelColor(450, 290).red(), 120);
     EXPECT_EQ(shown.pixel(20, 20), scene.pixel(20, 20));
+}
+
+TEST(DevelopProcessor, ABrushThatKeepsToAColourFindsTheSameInEverySize)
+{
+    const QImage scene = WithNoise(Plain(Qt::gray, {4000, 400}), 60),
+                 reduced = scene.scaled(2000, 200, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    CAirbrushInstructions stroke;
+    stroke.Mode = 0;
+    stroke.Size = 0.05F;
+    stroke.Points = {{0.2, 0.5}, {0.8, 0.5}};
+    CDevelopParams params;
+    params.TuningBrushes.Active = true;
+    SelectiveAdjustmentEntry& entry = params.TuningBrushes.Entries[0];
+    entry.Enabled = entry.Active = true;
+    entry.Strokes = {stroke.GetText()};
+    entry.Exposure = -2;
+    const QImage whole = Developed(FromQImage(scene), params), small = Developed(FromQImage(reduced), params);
+    EXPECT_LT(MeanDifference(whole.scaled(small.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation), small), 2);
 }
 
 TEST(DevelopProcessor, TargetingChoosesByToneAndByTheWheel)
