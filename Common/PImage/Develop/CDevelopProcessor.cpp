@@ -11,7 +11,10 @@
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Filters/Noise/CDenoiseDN.h"
 #include "Common/PImage/Filters/Repair/CDevelopRedEye.h"
+#include "Common/Threads/Parallel.h"
 #include "Common/Utils/QtValues.h"
+
+#include <atomic>
 
 namespace orv {
 
@@ -160,10 +163,28 @@ CDIBPtr Cut(const CDIBPtr& picture, const QRect& area)
     return area == picture->GetRect() ? picture : Needed(CCrop().Apply(picture, crop));
 }
 
-PixelFormat FormatLike(const CDIB& source)
+bool IsTinted(const CDIB& picture)
+{
+    constexpr int Rounding = 2 * 257; // of 65535
+    std::atomic<bool> isTinted = false;
+    (void)ParallelRows(picture.GetHeight(), 32, [&](int y, int end) {
+        for (; y < end && !isTinted; ++y) {
+            const auto* pixel = reinterpret_cast<const uint16_t*>(picture.GetScanLine(y));
+            for (int x = 0; x < picture.GetWidth(); ++x, pixel += 4)
+                if (const auto [least, most] = std::minmax({pixel[0], pixel[1], pixel[2]}); most - least > Rounding)
+                    isTinted = true;
+        }
+    });
+    return isTinted;
+}
+
+// A grey picture stays one unless it has got colours.
+PixelFormat FormatLike(const CDIB& source, const CDIB& developed)
 {
     const PixelFormat own = source.GetPixelFormat();
-    return source.GetBitCount() >= 24 || own == FormatGray8 || own == FormatGray16 ? own : FormatBGR24;
+    if (own == FormatGray8 || own == FormatGray16)
+        return !IsTinted(developed) ? own : own == FormatGray16 ? FormatRGBA64 : FormatBGR24;
+    return source.GetBitCount() >= 24 ? own : FormatBGR24;
 }
 
 } // namespace
@@ -285,7 +306,7 @@ CDIBPtr CDevelopProcessor::Render(const CDIBPtr& source, const CDevelopParams& p
             job, source, [&] { return !m_renderSettings.raw && source->HasAlpha() && !IP_IsOpaque(source); });
         const CDIBPtr result = m_pStages->Render(job, source, m_statistics);
         const PixelFormat format
-            = m_renderSettings.format == FormatNone ? FormatLike(*source) : m_renderSettings.format;
+            = m_renderSettings.format == FormatNone ? FormatLike(*source, *result) : m_renderSettings.format;
         return job.isSeeThrough ? IP_ConvertOverWhite(result, format) : IP_ConvertPixelFormat(result, format);
     } catch (const DevelopStopped&) {
         return {};

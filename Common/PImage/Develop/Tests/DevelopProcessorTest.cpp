@@ -8,6 +8,8 @@
 #include "Common/PImage/Targeting/CPixelTargetingMask.h"
 #include "Common/PImage/Tests/TestPicture.h"
 
+#include <set>
+
 using namespace orv;
 
 namespace {
@@ -63,6 +65,24 @@ TEST(DevelopProcessor, WithoutSettingsAPictureStaysAsItIs)
         EXPECT_EQ(ToQImage(ApplyDevelopProcessing(source, QStringView())), ToQImage(source)) << format;
     }
     EXPECT_LT(MeanDifference(Developed(Photograph(Scene()), CDevelopParams()), Scene()), 0.6);
+}
+
+TEST(DevelopProcessor, AGreyPictureStaysGreyUnlessItGetsColours)
+{
+    const std::set<std::string> tints{"white balance", "colour shift", "curves", "tone wheels", "split tone",
+        "cross process", "photo effect", "added colour", "gradient map", "local colours", "local curve and tint"};
+    for (const QImage::Format format : {QImage::Format_Grayscale8, QImage::Format_Grayscale16}) {
+        const CDIBPtr source = FromQImage(Scene().convertToFormat(format));
+        for (const DevelopSample& sample : GetDevelopSamples()) {
+            CDevelopParams params;
+            sample.set(params);
+            const CDIBPtr saved = ApplyDevelopProcessing(source, params);
+            EXPECT_EQ(saved->IsGrayscale(), !tints.contains(sample.name)) << sample.name;
+            EXPECT_LT(
+                MeanDifference(ToQImage(saved).convertToFormat(QImage::Format_RGB32), Developed(source, params)), 1)
+                << sample.name;
+        }
+    }
 }
 
 TEST(DevelopProcessor, APictureStaysAsLargeOnPaper)
