@@ -152,6 +152,14 @@ QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, co
     return goesAlong ? orv::ReplaceFileExtension(newPicture, extension) : QString();
 }
 
+QString FindDevelopedPathOf(const QString& picture)
+{
+    const QString path = GetDevelopedPathOf(picture);
+    const auto developed = orv::GetFileInfo(path), own = orv::GetFileInfo(picture);
+    const bool shows = developed && (IsRawFileName(picture) || !own || own->modified <= developed->modified);
+    return shows ? path : QString();
+}
+
 QStringList FindPicturesOf(const QString& related)
 {
     if (IsSidecar(related) && NamesItsPicture(related)) {

@@ -33,6 +33,10 @@ struct RelatedPath {
 // that the picture had).
 [[nodiscard]] QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, const QString& newPicture);
 
+// The developed copy that shows the picture. Empty when there is none, or another program has changed the picture
+// since; nobody does that to the pixels of camera files.
+[[nodiscard]] QString FindDevelopedPathOf(const QString& picture);
+
 // Those that have the file as their sidecar, note or thumbnail. It needn't exist.
 [[nodiscard]] QStringList FindPicturesOf(const QString& related);
 // Some picture other than this one does.

@@ -1,5 +1,6 @@
 // The develop settings of an Image: where they come from, and what they make of its size and colours.
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
@@ -59,7 +60,7 @@ void Image::FindDevelopment(Page& page) const
             page.developSettings = stored;
         if (!stored.isEmpty() && page.developSettings == stored
             && (used == u"1" || used.compare(u"true", Qt::CaseInsensitive) == 0))
-            page.developedVariant = GetDevelopedPathOf(GetSourceName());
+            page.developedVariant = FindDevelopedPathOf(GetSourceName());
     }
     if (!page.developSettings.isEmpty())
         page.developedSize

@@ -145,8 +145,8 @@ QString CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr entry
     FollowLink(entry);
     if (!entry->IsImage() || entry->CanSave())
         return {};
-    const QString path = GetDevelopedPathForPath(entry->GetPath());
-    return orv::FileExists(path) && entry->IsDevelopSettingsUsed(LoadMode::CatalogOrFile) ? path : QString();
+    const QString path = FindDevelopedPathOf(entry->GetPath());
+    return !path.isEmpty() && entry->IsDevelopSettingsUsed(LoadMode::CatalogOrFile) ? path : QString();
 }
 
 std::shared_ptr<orv::Image> CDevelopOutputController::OpenDevelopedImage(const DirEntryRefCountPtr& entry)

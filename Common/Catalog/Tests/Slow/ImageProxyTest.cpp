@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -11,6 +12,8 @@
 #include "Common/RImage/Image.h"
 
 #include <QProcess>
+
+#include <thread>
 
 using namespace orv;
 namespace fs = std::filesystem;
@@ -184,6 +187,25 @@ TEST_F(ImageProxy, PicturesOfAllFormatsCanBeDevelopedAndTurned)
         ASSERT_TRUE(CImageProxyUtil::Store(picture, {})) << name;
         EXPECT_EQ(*ReadWholeFile(path), bytes) << name;
     }
+}
+
+TEST_F(ImageProxy, WhatAnotherProgramMakesOfAPictureIsSeenInItsDevelopedForm)
+{
+    Open();
+    const auto paint = [this](const QString& what) {
+        return QProcess::execute(u"convert"_s, {u"-size"_s, u"600x400"_s, what, FromFileBytes(Pictures("a.psd"))});
+    };
+    ASSERT_EQ(paint(u"xc:#c03030"_s), 0);
+    const DirEntryRefCountPtr picture = Entry("a.psd");
+    CDevelopParams cropped;
+    cropped.Crop.Active = true;
+    cropped.Crop.Right = 0.5;
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {SerializeDevelopParams(cropped)}));
+    EXPECT_EQ(Seen(picture, DecodeMode::Display), "coloured 300x400");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // a file system's clock ticks
+    ASSERT_EQ(paint(u"xc:#707070"_s), 0);
+    EXPECT_EQ(Seen(picture, DecodeMode::Display), "grey 300x400");
+    EXPECT_TRUE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty()) << "it is made anew";
 }
 
 TEST_F(ImageProxy, APictureTellsItsCameraAndLens)
