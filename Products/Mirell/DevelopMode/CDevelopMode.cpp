@@ -6,6 +6,7 @@
 #include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/Image.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -30,15 +31,19 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+bool HasLayers(const IDirEntry& entry)
+{
+    return PlugInManager::GetInstance().GetFormatIdForPath(entry.GetName()) == FormatId("ORVC");
+}
+
 // Saving replaces the file by one flat picture.
 Result<PictureToDevelop> LoadPicture(const DirEntryRefCountPtr& file, const std::stop_token& stop)
 {
-    if (const std::shared_ptr<Image> image = file->GetImage(); image && image->CanOpen() && file->CanSave()) {
-        if (image->GetFormatID() == FormatId("ORVC"))
-            return Failure(Str(22868, "Pictures with layers can't be developed.").toStdString());
-        if (image->GetPageCount() > 1)
-            return Failure(Str(22107, "Pictures with several pages can't be developed.").toStdString());
-    }
+    const std::shared_ptr<Image> image = file->GetImage();
+    if (image && image->IsLayeredDocument())
+        return Failure(Str(22868, "Pictures with layers can't be developed.").toStdString());
+    if (image && image->CanOpen() && file->CanSave() && image->GetPageCount() > 1)
+        return Failure(Str(22107, "Pictures with several pages can't be developed.").toStdString());
     return CImageProxyUtil::Load(file, [&](int, int) { return !stop.stop_requested(); });
 }
 
@@ -96,7 +101,10 @@ void CDevelopMode::TakeFileCommands()
                 });
             });
         },
-        hasFile);
+        [=, this](CmdUI& ui) {
+            hasFile(ui);
+            ui.enabled = ui.enabled && !m_session.IsRaw();
+        });
 }
 
 QWidget* CDevelopMode::Canvas()
@@ -120,7 +128,7 @@ QByteArray CDevelopMode::GetColourProfile() const
 
 bool CDevelopMode::CanOpen(const DirEntryRefCountPtr& entry) const
 {
-    return entry && IsEditable(*entry);
+    return entry && IsEditable(*entry) && !HasLayers(*entry);
 }
 
 void CDevelopMode::Enter(AppMode /*from*/, const CDIBPtr& shown)
