@@ -257,7 +257,9 @@ bool CImageProxyUtil::ShowsSettings(const IDirEntry& picture)
 
 bool CImageProxyUtil::TurnsBySettings(const IDirEntry& entry)
 {
-    return !entry.CanSave() || (!GetSettings(entry).isEmpty() && !HasEdits(entry));
+    const DirEntryRefCountPtr target = entry.GetLinkTarget();
+    const IDirEntry& picture = target ? *target : entry;
+    return !picture.CanSave() || (!GetSettings(picture).isEmpty() && !HasEdits(picture));
 }
 
 Result<> CImageProxyUtil::Turn(const DirEntryRefCountPtr& entry, int degrees, const DecodeProgress& progress)

@@ -104,8 +104,10 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
 
 } // namespace
 
-TurnOutcome TurnPicture(IDirEntry& picture, int degrees, const std::stop_token& quit)
+TurnOutcome TurnPicture(IDirEntry& listed, int degrees, const std::stop_token& quit)
 {
+    const DirEntryRefCountPtr target = listed.GetLinkTarget(); // its settings, originals and faces are there
+    IDirEntry& picture = target ? *target : listed;
     // Who renames it or says something about it waits, and so does another window that turns it.
     const CPictureTurn turn{DirEntryRefCountPtr(&picture)};
     FollowOthers(CDirRefTable({DirEntryRefCountPtr(&picture)}));

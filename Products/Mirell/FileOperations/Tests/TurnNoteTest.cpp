@@ -1,5 +1,7 @@
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/FileOperations/CTurnNote.h"
@@ -74,6 +76,21 @@ TEST_F(TurnNote, TwoWindowsTurnACameraFileTwice)
         turn();
     }
     EXPECT_LE(Entry("both.dng")->GetHeight(LoadMode::File), 40);
+}
+
+TEST_F(TurnNote, ALinkToADevelopedPictureTurnsItsSettings)
+{
+    WritePicture("a.jpg");
+    std::filesystem::create_symlink("a.jpg", Pictures("link.jpg"));
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    orv::CDevelopParams dark;
+    dark.Exposure.Active = true;
+    dark.Exposure.Exposure = -1;
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(dark)}));
+    EXPECT_FALSE(TurnPicture(*Entry("link.jpg"), 90, {}).fault);
+    EXPECT_EQ(picture->GetHeight(LoadMode::File), 60);
+    EXPECT_TRUE(CImageProxyUtil::ShowsSettings(*picture)) << "developing it again would turn it back";
 }
 
 TEST_F(TurnNote, NoPictureIsTurnedWhileItGetsAnotherName)
