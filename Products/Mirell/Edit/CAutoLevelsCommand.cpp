@@ -3,6 +3,9 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
@@ -14,6 +17,8 @@
 #include "Products/Mirell/Edit/Commands.h"
 #include "Products/Mirell/Edit/EditSource.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+
+#include <thread>
 
 using namespace orv;
 
@@ -69,6 +74,12 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
     int error = PlugInCancelled;
     CKeptVersions originals(m_host.GetDataManager()->GetOriginalsController());
     const auto work = [&](MP_Callbacks& progress) {
+        while (CPendingWrites::Get().Has(entry) && !progress.IsCancelled()) // what was typed comes along
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        if (progress.IsCancelled())
+            return true;
+        const CPictureTurn turn(entry);
+        FollowOthers(CDirRefTable({entry}));
         error = RewriteWithAutoLevels(entry->GetPath(), &originals, progress.GetProgressCallback());
         return true;
     };
