@@ -39,6 +39,9 @@ CDevelopGroup::CDevelopGroup(const DevelopGroupInfo& info, CDevelopPreview& prev
         connect(m_pSwitch, &QToolButton::clicked, this, [this](bool isOn) {
             CDevelopParams params = Params();
             m_info.state(params).Active = isOn;
+            if (auto& camera = params.BrightnessContrastCurves; // the same group's other curves, if there are any
+                m_info.groups.Has(DevelopGroup::BrightnessContrastCurves))
+                camera.Active = isOn && !camera.Curves.front().Nodes.empty();
             Session().Preview(std::move(params));
             Commit(isOn ? Str(26406, "Switch on") : Str(26407, "Switch off"));
         });
