@@ -49,6 +49,8 @@ void CopyValues(
 {
     const bool isWhole = (selection & all) == all;
     const Group values = isWhole || from.Active ? from : Group();
+    if (!isWhole && from.Active && !to.Active && selection.HasAny(all)) // what was switched off must not come back
+        to = Group();
     list([&](DevelopGroup value, auto... members) {
         if (selection.Has(value))
             ((to.*members = values.*members), ...);

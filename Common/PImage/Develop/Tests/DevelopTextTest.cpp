@@ -88,12 +88,16 @@ TEST(DevelopText, HoldsAndCopiesOnlyWhatIsSelected)
     source.Exposure.Active = true;
     source.Exposure.Dehaze = source.Exposure.Contrast = 20;
     target.Exposure.Contrast = 5;
+    CDevelopParams off = target;
+    target.Exposure.Active = true;
     DevelopGroupSelection found;
     CDevelopParams read;
     ASSERT_TRUE(DeserializeDevelopParams(SerializeDevelopParams(source, {DevelopGroup::Dehaze}), read, &found));
     EXPECT_EQ(found, DevelopGroupSelection{DevelopGroup::Dehaze});
     target.CopySelectedGroups(read, found);
     EXPECT_TRUE(target.Exposure.Active && target.Exposure.Dehaze == 20 && target.Exposure.Contrast == 5);
+    off.CopySelectedGroups(read, found);
+    EXPECT_TRUE(off.Exposure.Active && off.Exposure.Dehaze == 20 && off.Exposure.Contrast == 0);
 
     // An effect alone leaves the others, and one that is switched off doesn't switch those off.
     target.Style.Active = target.Style.AddColor.Enable = true;
