@@ -178,8 +178,13 @@ private:
             if (const auto newName = AskName(Purpose::RenameCategory, m_manager.GetCategories(Group), name))
                 ReportPresetResult(this, m_manager.RenameCategory(name, *newName, Group), name);
         });
-        menu.addAction(Str(150195, "Remove the category, keep its presets"),
-            [=, this] { ReportPresetResult(this, m_manager.RemoveCategory(name, Group), name); });
+        menu.addAction(Str(150195, "Remove the category, keep its presets"), [=, this] {
+            if (MirellMessageBox(this, Str(150280, "Remove the category “%1”? Its presets stay.").arg(name),
+                    MessageButtons::OkCancel, MessageIcon::Question,
+                    {.action = Str(150281, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
+                == MessageAnswer::Ok)
+                ReportPresetResult(this, m_manager.RemoveCategory(name, Group), name);
+        });
     }
 
     CDevelopPreview& m_preview;
