@@ -128,14 +128,26 @@ void CDevelopDisplay::TakeHistoryCommands()
         if (ui.enabled)
             ui.text = pattern.arg(QString(m_session.GetSteps()[step].name).replace(u'&', u"&&"_s));
     };
+    const auto tell = [this](QString pattern, int step) {
+        if (const auto& steps = m_session.GetSteps(); step < int(steps.size()))
+            m_mode.Preview().ShowMessage(pattern.remove(u'&').arg(steps[size_t(step)].name));
+    };
     On(
-        Cmd::UndoStep, [this] { m_session.Undo(); },
+        Cmd::UndoStep,
+        [=, this] {
+            m_session.Undo();
+            tell(Str(129002, "&Undo: %1"), m_session.GetPosition() + 1);
+        },
         [=, this](CmdUI& ui) {
             ui.enabled = m_session.CanUndo();
             name(ui, Str(129002, "&Undo: %1"), m_session.GetPosition());
         });
     On(
-        Cmd::RedoStep, [this] { m_session.Redo(); },
+        Cmd::RedoStep,
+        [=, this] {
+            m_session.Redo();
+            tell(Str(129003, "&Redo: %1"), m_session.GetPosition());
+        },
         [=, this](CmdUI& ui) {
             ui.enabled = m_session.CanRedo();
             name(ui, Str(129003, "&Redo: %1"), m_session.GetPosition() + 1);
