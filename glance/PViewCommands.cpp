@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
+#include "Common/Faces/TurnFaces.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -49,6 +50,14 @@ void MoveRecord(const QString& oldPath, const QString& newPath)
 {
     if (const auto catalog = OpenCatalogForNow())
         catalog->EntryRenamed(catalog->GetEntryForPath(oldPath), newPath);
+}
+
+// Their frames lie on the picture as it is stored.
+void TurnFacesOf(const QString& path, int degrees)
+{
+    if (const auto catalog = OpenCatalogForNow(); catalog && catalog->GetDatabase())
+        if (!TurnStoredFaces(*catalog->GetDatabase(), catalog->GetEntryForPath(path), degrees))
+            qWarning("the faces of a turned picture stay where they were");
 }
 
 struct ReplacedPictures final : CNoNewOriginals {
@@ -112,6 +121,8 @@ bool PView::SaveTurn()
                     ? RotateTiffPage(entry->GetPath(), page, degrees, &originals)
                     : RotateImageFile(entry->GetPath(), degrees, &originals, progress);
             }
+            if (error == PlugInOk && developed)
+                TurnFacesOf(entry->GetPath(), degrees);
         });
     if (error == PlugInOk && developed)
         OnSavedInPlace();
@@ -150,10 +161,14 @@ bool PView::SaveImage(bool asksForName)
     if (!orv::SaveImageAs(params)) // it tells failures itself
         return false;
     m_lastSaveFolder = GetParentPath(params.targetPath);
-    if (params.targetPath == params.sourcePath)
-        OnSavedInPlace();
-    else
+    if (params.targetPath != params.sourcePath) {
         SetTurn(0); // this file is as it was
+        return true;
+    }
+    if (params.turnDegrees != 0)
+        GetSaveDialogs()->RunWithProgress(
+            this, Str(149, "Save picture"), [&](const auto&) { TurnFacesOf(params.targetPath, params.turnDegrees); });
+    OnSavedInPlace();
     return true;
 }
 

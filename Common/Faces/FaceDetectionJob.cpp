@@ -8,6 +8,7 @@
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceShift.h"
 #include "Common/Faces/Private/CPage.h"
+#include "Common/Faces/TurnFaces.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/RImage/Image.h"

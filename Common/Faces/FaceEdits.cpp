@@ -6,6 +6,7 @@
 #include "Common/Faces/Engine/CDLibFaceRecognition.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
+#include "Common/Faces/TurnFaces.h"
 
 using Request = CDatabaseRequestManager;
 using Callbacks = FDH_Callbacks;
@@ -46,25 +47,10 @@ bool CFaceDataManager::UpdateFaceBox(const DirEntryRefCountPtr& entry, FaceID fa
 
 bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
 {
-    std::vector<CDBFaceRec> faces;
-    const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
-    if (assetID == 0 || degrees % 360 == 0)
-        return true;
-    if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, faces, assetID))
-        return false;
-    bool succeeded = true;
-    std::erase_if(faces, [](const CDBFaceRec& face) { return !IsInPicture(face); });
-    for (const CDBFaceRec& face : faces) {
-        CDBNewFaceRec turned;
-        static_cast<CDBFaceRec&>(turned) = face;
-        turned.alignment = TurnBox(face.alignment, degrees / 90);
-        turned.display = TurnBox(face.display, degrees / 90);
-        if (GetCatalog()->Do(Request::UpdateFaceBoxes, turned))
-            m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, face.FACE_ID, orv::CDIBPtr(), turned.display);
-        else
-            succeeded = false;
-    }
-    return (faces.empty() || SetFacesPending(entry)) && succeeded;
+    return GetCatalog()
+        && TurnStoredFaces(GetCatalog()->Database(), entry, degrees, [&](FaceID faceID, const CRectRelative& box) {
+               m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
+           });
 }
 
 bool CFaceDataManager::DeleteFaces(

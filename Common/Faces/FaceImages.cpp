@@ -130,13 +130,6 @@ ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found)
     return Clip(box);
 }
 
-ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters)
-{
-    for (int i = 0; i < quarters; ++i)
-        box = {.x = box.y, .y = 1 - box.x - box.width, .width = box.height, .height = box.width};
-    return box;
-}
-
 bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters)
 {
     constexpr double Alike = 0.7;

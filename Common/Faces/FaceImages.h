@@ -26,8 +26,6 @@ class Image;
 [[nodiscard]] ORVCore::CRectRelative RemoveHairAndNeck(const ORVCore::CRectRelative& larger);
 [[nodiscard]] ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found); // a little narrower
 
-// Where it is after its picture was turned clockwise
-[[nodiscard]] ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters);
 // The same part of a picture, if brighter, softer or without colours; and turned clockwise since.
 [[nodiscard]] bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters = 0);
 // Where a part of a picture is now that was cropped, scaled or mirrored since, or changed as above. Nothing: it can't
