@@ -57,6 +57,11 @@ Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const G
     const DevelopGroupSelection taken = found & given.groups;
     const AutoLensCorrectionParams theirs = std::exchange(source.LensDistortion.Auto, params.LensDistortion.Auto);
     params.CopySelectedGroups(source, taken);
+    const int turns = QuarterTurns(params) - QuarterTurns(before); // the picture's own crop goes along
+    if (!taken.Has(DevelopGroup::Perspective))
+        params.Perspective.Turn(turns);
+    if (!taken.Has(DevelopGroup::Crop))
+        params.Crop.Turn(turns);
     FitLens(*picture, params, IsOnlyTurned(before, defaults) && !given.areOnTop);
     if (taken.HasAny({DevelopGroup::LensDistortion}) && source.LensDistortion.IsAutoCorrectionEnabled)
         TakeLensChoice(theirs, params.LensDistortion.Auto);

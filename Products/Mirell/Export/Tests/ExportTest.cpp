@@ -361,6 +361,26 @@ TEST_F(ExportTest, ALensThatIsAlwaysCorrectedStaysSoWithSettingsThatCorrectNone)
     EXPECT_TRUE(params.LensDistortion.IsAutoCorrectionEnabled && params.LensDistortion.Auto.m_doTCA);
 }
 
+TEST_F(ExportTest, SettingsThatTurnAPictureTurnItsOwnCrop)
+{
+    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s,
+                  {u"xc:#c03030"_s, FromFileBytes(Pictures("a.dng")), u"--size=600x400"_s}),
+        0);
+    Open();
+    CDevelopParams top, turned;
+    top.Crop.Active = true;
+    top.Crop.Bottom = 0.5;
+    top.Crop.Automatic = top.Crop.ProportionConstrained = false;
+    turned.Rotation = {{{true}}, 1};
+    ASSERT_TRUE(Entry("a.dng")->SaveDevelopSettings(SerializeDevelopParams(top)));
+    const auto merged
+        = MergeSettings(Entry("a.dng"), {.text = SerializeDevelopParams(turned, {DevelopGroup::Rotation})});
+    CDevelopParams params;
+    ASSERT_TRUE(merged && DeserializeDevelopParams(merged->text, params));
+    EXPECT_NEAR(params.Crop.Left, 0.5, 0.01);
+    EXPECT_NEAR(params.Crop.Bottom, 1, 0.01);
+}
+
 TEST_F(ExportTest, ACameraFileKeepsItsDevelopSettingsInOtherColours)
 {
     ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s,
