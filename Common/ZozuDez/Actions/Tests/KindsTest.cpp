@@ -199,12 +199,15 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
 TEST(ActionKinds, GeometryFitsOtherPictures)
 {
     const FilterValues middle{{"RectLeft", 24}, {"RectTop", 18}, {"RectRight", 72}, {"RectBottom", 54}};
+    const FilterValues square{{"RectLeft", 12}, {"RectRight", 84}, {"RectBottom", 72}, {"Proportion", 3}},
+        left{{"RectRight", 51}, {"RectBottom", 72}};
     const FilterValues width{{"PixelWidth", 60}, {"PixelHeight", 45}, {"KeepAspect", 1}};
     const struct {
         const char* page;
         FilterValues values;
         QSize picture, result;
     } cases[]{{"Crop", middle, {192, 144}, {96, 72}}, {"Crop", middle, {144, 192}, {72, 96}},
+        {"Crop", square, {200, 100}, {100, 100}}, {"Crop", left, {192, 144}, {102, 144}},
         {"Resize", width, {200, 100}, {60, 30}}, {"RotateAngle", {{"Turn", 90}}, {192, 100}, {100, 192}}};
     for (const auto& [name, values, picture, result] : cases) {
         const FilterDescription& page = *FindFilterDescription(name);

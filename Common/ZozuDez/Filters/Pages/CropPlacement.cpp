@@ -64,6 +64,8 @@ QRect FitCropToImage(const CCropParams& params, QSize picture, double scale)
         const int least = params.m_maintainAspectRatio ? int(std::lround(double(thin) / thick * most))
                                                        : int(double(side) * thin / shorter + 1e-6);
         frame.setSize(isWide ? QSize(most, least) : QSize(least, most));
+        if (frame.width() > picture.width() || frame.height() > picture.height()) // of another shape, if only a little
+            frame.setSize(frame.size().scaled(picture, Qt::KeepAspectRatio));
 
         using Measure = AnchorPositioningParams::Measure;
         const auto isEnd = [](Edge edge) { return edge == Edge::Right || edge == Edge::Bottom; };
@@ -91,6 +93,8 @@ QRect FitCropToImage(const CCropParams& params, QSize picture, double scale)
             const int offset
                 = side.isInPixels ? int(std::lround(side.pixels * scale)) : int(std::lround(side.share * room));
             const int at = side.isFromEnd ? room - offset : offset;
+            if (side.isCentred && !side.isInPixels) // it keeps no distance, so that it can give way
+                return std::clamp(at - extent / 2, 0, room - extent);
             return side.isCentred ? at - extent / 2 : side.isFromEnd != side.isFarEdge ? at - extent : at;
         };
         frame.moveTo(place(across, picture.width(), frame.width()), place(down, picture.height(), frame.height()));
