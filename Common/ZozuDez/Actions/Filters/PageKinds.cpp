@@ -512,6 +512,7 @@ public:
     void SetPage(const FilterDescription& page, const FilterValues& values)
     {
         m_pPage = &page;
+        m_name = QString::fromLatin1(page.info.name);
         m_settings = page.Write(values);
     }
     [[nodiscard]] static bool MayRun(const FilterDescription* page)
@@ -520,7 +521,7 @@ public:
         return page && std::ranges::find(withFiles, std::string_view(page->info.name)) == withFiles.end();
     }
 
-    [[nodiscard]] QString GetName() const override { return m_pPage ? m_pPage->info.title : QString(); }
+    [[nodiscard]] QString GetName() const override { return m_pPage ? m_pPage->info.title : m_name.section(u'.', 1); }
     [[nodiscard]] ActionLayers GetLayers() const override
     {
         ActionLayers layers = CFilterAction::GetLayers();
@@ -534,24 +535,28 @@ private:
     [[nodiscard]] FilterTraits GetTraits() const override { return m_pPage ? m_pPage->info.traits : FilterTraits(); }
     [[nodiscard]] std::optional<FilterRun> MakeRun(State& state) const override
     {
-        return RunOfPage(*m_pPage, *m_pPage->Read(m_settings), state);
+        if (m_pPage)
+            return RunOfPage(*m_pPage, *m_pPage->Read(m_settings), state);
+        (void)state.Fail(Str(156006, "The plug-in for “%1” isn't installed.").arg(GetName()));
+        return {};
     }
     [[nodiscard]] bool SaveValues(const Writer& to) const override
     {
-        to.element.AddChildText(u"Page"_s, m_pPage ? QString::fromLatin1(m_pPage->info.name) : QString());
+        to.element.AddChildText(u"Page"_s, m_name);
         to.element.AddChildText(u"Settings"_s, m_settings);
         return CFilterAction::SaveValues(to);
     }
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
-        QString name;
-        if (!from.element.GetChildText(u"Page", name) || !from.element.GetChildText(u"Settings", m_settings))
+        if (!from.element.GetChildText(u"Page", m_name) || !from.element.GetChildText(u"Settings", m_settings))
             return false;
-        m_pPage = FindFilterDescription(name.toStdString());
-        return MayRun(m_pPage) && m_pPage->Read(m_settings) && CFilterAction::LoadValues(from);
+        m_pPage = FindFilterDescription(m_name.toStdString());
+        const bool isOfPlugIn = m_name.contains(u'.'); // which may be installed again
+        return (m_pPage ? MayRun(m_pPage) && m_pPage->Read(m_settings) : isOfPlugIn) && CFilterAction::LoadValues(from);
     }
 
-    const FilterDescription* m_pPage = FindFilterDescription("Negative");
+    const FilterDescription* m_pPage = FindFilterDescription("Negative"); // null while its plug-in is missing
+    QString m_name = QString::fromLatin1(m_pPage->info.name);
     QString m_settings = m_pPage->Write(m_pPage->defaults);
 };
 

@@ -347,6 +347,20 @@ TEST(ActionKinds, SomeLayersAreBlendedAgain)
     EXPECT_EQ(played.document.layers.size(), 4U);
 }
 
+// Else the whole action would be lost with it, though the plug-in may come back.
+TEST(ActionKinds, AStepWhosePlugInIsMissingStaysAndTellsOfIt)
+{
+    StoredStep stored(*CreateStepFromAction(FindActionKind(u"FilterPage")->Create()));
+    stored.text.replace(u"<Page>Negative<"_s, u"<Page>IF_Gone.soften<"_s);
+    const ActionStepPtr step = stored.Read();
+    ASSERT_TRUE(step);
+    EXPECT_EQ(StoredStep(*step).text, stored.text);
+    EditState state = MakeStack(FormatBGRA32);
+    const RunResult result = RunOnDocument(CActionScript(u"Test"_s, {}, {step}), state);
+    EXPECT_EQ(result.outcome, RunResult::Failed);
+    EXPECT_TRUE(result.reason.contains(u"soften"_s)) << result.reason.toStdString();
+}
+
 TEST(ActionKinds, TextsAreFilledForEachPicture)
 {
     TestSession test;
