@@ -4,6 +4,8 @@
 #include "Common/PImage/Drawing/BrushEffects.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QTransform>
+
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -76,6 +78,15 @@ double CShapeInstructions::GetPenWidth(QSize picture) const
 {
     const double area = m_isFirstVersion && HasTwoPoints() ? double(picture.width()) * picture.height() : 1;
     return std::clamp(PenWidth * area, 0.0, WidestPen);
+}
+
+void CShapeInstructions::FitTo(QSize picture, QSize before)
+{
+    const double across = double(picture.width()) / before.width(), down = double(picture.height()) / before.height();
+    const double scale = std::min(across, down);
+    PenWidth *= float(m_isFirstVersion && HasTwoPoints() ? scale / (across * down) : scale);
+    if (m_isFirstVersion && !HasTwoPoints())
+        m_pixels = QTransform::fromScale(scale, scale).map(m_pixels);
 }
 
 QString CShapeInstructions::GetText() const

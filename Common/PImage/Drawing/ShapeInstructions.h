@@ -35,6 +35,7 @@ public:
     void SetPixelPoints(const QPolygon& points, QSize picture);
     [[nodiscard]] QPolygon GetPixelPoints(QSize picture) const;
     [[nodiscard]] double GetPenWidth(QSize picture) const;
+    void FitTo(QSize picture, QSize before); // what doesn't follow the size of the picture by itself
 
     float PenWidth = 1; // pixels
     ColorRef LineColour{}, FillColour{};

@@ -144,8 +144,7 @@ private:
     {
         const std::shared_ptr<DrawingInstruction> drawing = m_pDrawing->Clone();
         if (auto* shape = dynamic_cast<CShapeInstructions*>(drawing.get()); shape && !m_drawnSize.isEmpty())
-            shape->PenWidth *= std::min(
-                float(size.width()) / float(m_drawnSize.width()), float(size.height()) / float(m_drawnSize.height()));
+            shape->FitTo(size, m_drawnSize);
         if (auto* fill = dynamic_cast<CFillInstructions*>(drawing.get())) {
             fill->Seed = m_fill.m_target;
             fill->Tolerance = m_fill.m_threshold;

@@ -140,6 +140,22 @@ TEST(Shapes, OldTextsAreReadAndDamagedOnesRefused)
     }
 }
 
+// The first layout has a line's width as a part of the picture's area, and a polygon's corners in pixels.
+TEST(Shapes, OldTextsFitPicturesOfOtherSizes)
+{
+    const QPolygon corners{{2, 3}, {10, 3}, {10, 10}};
+    for (const auto& [name, text] : {std::pair(u"Line"_s, u"0.25,0.5,0.75,0.5,0.01,0,100,0,0,0"_s),
+             {u"Polygon"_s, u"3,4,6,20,6,20,20,12,0,0,100,0,0"_s}}) {
+        const auto read = ReadDrawingInstruction(name, text);
+        ASSERT_TRUE(read);
+        auto& shape = dynamic_cast<CShapeInstructions&>(**read);
+        EXPECT_FLOAT_EQ(float(shape.GetPenWidth({40, 30})), 12);
+        shape.FitTo({20, 15}, {40, 30});
+        EXPECT_FLOAT_EQ(float(shape.GetPenWidth({20, 15})), 6);
+        EXPECT_TRUE(name == u"Line" || shape.GetPixelPoints({20, 15}) == corners);
+    }
+}
+
 TEST(Gradient, LimitsAnAdjustmentAndComesBackFromItsText)
 {
     TestTools test;
