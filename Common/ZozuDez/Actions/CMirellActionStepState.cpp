@@ -14,6 +14,7 @@ CMirellActionStepState::CMirellActionStepState(EditState state, const ScriptRun&
     std::move(state).PutInto(m_picture);
     if (Document().GetSelectedLayerIndex() < 0 || how.isRelative)
         Document().SelectTopLayer();
+    m_editTarget = Document().GetEditTarget();
     QObject::connect(&m_history, &CEditHistory::GeometryChanged, &m_picture,
         [this](const QTransform& points) { m_geometry *= points; });
 }
@@ -63,8 +64,9 @@ int CMirellActionStepState::MapIndex(int recorded, bool addsLayer) const
 
 bool CMirellActionStepState::SelectTarget(const ActionLayers& layers, EditTarget target)
 {
-    if (m_how.targeting == LayerTargeting::Selected)
-        return true;
+    if (m_how.targeting == LayerTargeting::Selected) // a step that adds a mask leaves that selected
+        return Document().GetEditTarget() == m_editTarget
+            || Document().SelectLayerByIndex(GetTargetIndex(), m_editTarget);
     const int index = m_how.targeting == LayerTargeting::SelectedLayer
         ? GetTargetIndex()
         : MapIndex(layers.GetFirst(), layers.adds != ActionLayers::None);

@@ -83,6 +83,7 @@ private:
     QTransform m_geometry;
     double m_scale = 1;
     int m_baseLayer = -1;
+    EditTarget m_editTarget = EditTarget::Image; // of the person
     Progress m_progress;
     std::function<void()> m_cancelWork;
     bool m_isStopped = false;

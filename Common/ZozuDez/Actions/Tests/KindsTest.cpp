@@ -347,6 +347,22 @@ TEST(ActionKinds, SomeLayersAreBlendedAgain)
     EXPECT_EQ(played.document.layers.size(), 4U);
 }
 
+TEST(ActionKinds, AFilterChangesTheLayerAfterAStepThatGaveItAMask)
+{
+    TestSession test;
+    test.Open();
+    EditState played = test.session.Picture().GetState();
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Masks().ResetMask(0, true));
+    ActionSteps steps = recorder.GetSteps();
+    const FilterDescription& page = *FindFilterDescription("Negative");
+    steps.push_back(Record(page, page.defaults, {64, 48}));
+    const CActionScript script(u"Test"_s, {}, steps);
+    ASSERT_EQ(RunOnDocument(script, played, ScriptRun::For(script, true)).outcome, RunResult::Done);
+    EXPECT_EQ(played.document.layers[0].GetMask()->GetPixel(1, 1).red, 255);
+}
+
 // Else the whole action would be lost with it, though the plug-in may come back.
 TEST(ActionKinds, AStepWhosePlugInIsMissingStaysAndTellsOfIt)
 {
