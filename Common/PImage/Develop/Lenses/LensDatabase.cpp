@@ -1,5 +1,7 @@
 #include "Common/PImage/Develop/Lenses/LensDatabase.h"
 
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+
 #include <lensfun/lensfun.h>
 
 #include <mutex>
@@ -179,6 +181,8 @@ bool LookUpLensProfile(AutoLensCorrectionParams& profile)
         profile.m_cameraMaker = QString::fromUtf8(camera->Maker);
         profile.m_cameraModel = QString::fromUtf8(camera->Model);
         const lfLens* lens = FindLens(database, *camera, profile.m_lensModel);
+        if (!lens) // a name of before it was renamed
+            lens = FindLens(database, *camera, CorrectLensName(profile.m_lensModel));
         if (!lens)
             return false;
         profile.m_lensMaker = QString::fromUtf8(lens->Maker);

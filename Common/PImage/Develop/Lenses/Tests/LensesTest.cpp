@@ -37,6 +37,7 @@ TEST(LensDatabase, FindsLensesByTheNamesThatCamerasGiveAndNeverGuesses)
         {"Canon", "Canon EOS 5D Mark III", "EF24-105mm f/4L IS USM", "Canon EF 24-105mm f/4L IS USM"},
         {"Sony", "ILCE-6000", "E PZ 16-50mm F3.5-5.6 OSS", "E PZ 16-50mm f/3.5-5.6 OSS"},
         {"FujiFilm", "X-T2", "XF35mmF2 R WR", "XF35mmF2 R WR"},
+        {"Canon", "Canon EOS 5D Mark III", "Canon EF 135mm f/2.0L USM", "Canon EF 135mm f/2L"},
         {"Nikon", "NIKON D7000", "18-55mm f/3.5-5.6", ""},
         {"Nikon", "NIKON D7000", "", ""},
         {"Maker", "Model 1", "50mm", ""},
