@@ -187,11 +187,13 @@ TEST(FilterResults, PointsFollowTheirPixels)
     MapPointsFromQuad(picture.size(), perspective.m_quadrilateral, moved);
     EXPECT_EQ(moved[0].toPoint(), spot);
 
-    for (const DistortionType type : {DistortionType::Barrel, DistortionType::Pincushion, DistortionType::Fisheye}) {
+    using enum DistortionType;
+    for (const auto& [type, strength] :
+        {std::pair(Barrel, 60), {Pincushion, 60}, {Fisheye, 60}, {Barrel, 0}, {Fisheye, 0}}) {
         SCOPED_TRACE(int(type));
         CDistortionCorrectionParams lens;
         lens.m_distortionType = type;
-        lens.m_strength = 60;
+        lens.m_strength = strength;
         lens.m_scale = 90;
         const LensCorrection correction{picture.size(), lens.m_strength, type, lens.m_scale};
         std::array points{spot};

@@ -149,8 +149,8 @@ CDistortionCorrection::CDistortionCorrection()
 CDIBPtr CDistortionCorrection::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto& wanted = static_cast<const CDistortionCorrectionParams&>(params);
-    if (!wanted.m_strength && !wanted.m_autoLensCorrection && !wanted.m_redCyan && !wanted.m_blueYellow
-        && !wanted.m_defringeStrength)
+    if (!wanted.m_strength && wanted.m_scale == 100 && !wanted.m_autoLensCorrection && !wanted.m_redCyan
+        && !wanted.m_blueYellow && !wanted.m_defringeStrength)
         return CDIBFactory::GetInstance()->Clone(source);
     if (wanted.m_scale <= 0 || !CSampler::Takes(*source))
         return {};

@@ -51,11 +51,11 @@ void MapSourceToCorrected(const LensCorrection& correction, std::span<QPoint> po
     const QPoint centre(size.width() / 2, size.height() / 2);
     for (QPoint& point : points) {
         const QPointF away = point - centre;
-        if (const double distance = LengthOf(away); bend != 0 && distance > 0) {
+        if (const double distance = LengthOf(away); distance > 0) {
             const double angle = distance * bend / size.width(), part = distance / diagonal, factor = scale * 0.01;
             // The fisheye's picture is scaled twice.
-            const double stretch
-                = type == DistortionType::Fisheye ? std::tan(angle) / angle * factor : 1 + bend * part * part;
+            const double stretch = type == DistortionType::Fisheye ? (angle == 0 ? 1 : std::tan(angle) / angle) * factor
+                                                                   : 1 + bend * part * part;
             point = centre + (away * stretch * factor).toPoint();
         }
         point = ThroughLens(pLens, point);
@@ -71,7 +71,7 @@ void MapCorrectedToSource(const LensCorrection& correction, std::span<QPoint> po
     for (QPoint& point : points) {
         point = ThroughLens(pLens, point);
         const QPointF away = QPointF(point - centre) * factor;
-        if (const double part = LengthOf(away) / diagonal; bend != 0 && part > 0)
+        if (const double part = LengthOf(away) / diagonal; part > 0)
             point = centre
                 + (type == DistortionType::Fisheye ? FisheyeSource(away * factor, bend, size.width())
                                                    : away * (SolveDistortionRadius(bend, part) / part))
