@@ -52,8 +52,8 @@ template<typename Sample>
 void FromNumbers(const float* from, uint8_t* row, size_t count)
 {
     auto* to = reinterpret_cast<Sample*>(row);
-    for (size_t i = 0; i < count; ++i)
-        to[i] = Sample(from[i] + 0.5F);
+    for (size_t i = 0; i < count; ++i) // the sum of many pixels isn't exact, and white must not become black
+        to[i] = Sample(std::min(from[i] + 0.5F, float(Sample(~0))));
 }
 
 void DividedByAlpha(float* row, int pixels)

@@ -7,6 +7,7 @@
 #include "Common/PImage/Drawing.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Masks.h"
+#include "Common/PImage/Pixels/CRowReducer.h"
 #include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 
@@ -108,6 +109,20 @@ TEST(ReduceColours, KeepsWithinItsPalette)
     EXPECT_EQ(IP_ReduceColors(flat, ColourReduction::Adapted, 8, 256)->GetPixel(0, 0), flat->GetPixel(0, 0));
     EXPECT_FALSE(IP_ReduceColors(source, ColourReduction::Adapted, 8, 257));
     EXPECT_FALSE(IP_ReduceColors(source, ColourReduction::Adapted, 16, 236));
+}
+
+TEST(RowReducer, WhiteStaysWhiteHoweverManyPixelsBecomeOne)
+{
+    constexpr int side = 1123, newSide = 3;
+    const std::vector<uint16_t> white(4 * side, 65535);
+    std::vector<uint16_t> reduced;
+    CRowReducer reducer({side, side}, {newSide, newSide}, FormatRGBA64);
+    for (int y = 0; y < side; ++y)
+        reducer.AddRow(reinterpret_cast<const uint8_t*>(white.data()), [&](const uint8_t* row) {
+            const auto* pixels = reinterpret_cast<const uint16_t*>(row);
+            reduced.insert(reduced.end(), pixels, pixels + 4 * newSide);
+        });
+    EXPECT_EQ(reduced, std::vector<uint16_t>(4 * newSide * newSide, 65535));
 }
 
 TEST(Alpha, GoesThereAndBackWithoutDarkening)
