@@ -384,11 +384,14 @@ bool CXMLNode::CheckVersion(uint32_t highestMajor, uint32_t& major, uint32_t& mi
 
 // Tables
 
+constexpr size_t MostWithoutZeros = 1 << 16; // entries: a made-up size must not take the memory
+
 template<typename T, typename Write>
 void CXMLNode::AddTable(const QString& name, std::span<const T> values, bool withZeros, Write write)
 {
     CXMLNode* table = AddChild(name);
     table->AddAttributeInt(u"Size"_s, static_cast<int32_t>(values.size()));
+    withZeros |= values.size() > MostWithoutZeros;
     for (size_t i = 0; i < values.size(); ++i)
         if (withZeros || values[i] != T())
             table->AddChildText(u"Value"_s, write(values[i]))->AddAttributeInt(u"Index"_s, static_cast<int32_t>(i));
@@ -426,9 +429,8 @@ bool CXMLNode::GetTable(QStringView name, std::vector<T>& values, Read read) con
     int32_t size = 0;
     if (!table || !table->GetAttributeInt(u"Size", size))
         return false;
-    // Zeros are left out, but a made-up size must not take the memory.
-    constexpr size_t most = 1 << 24, mostAlone = 1 << 16, mostForEach = 64;
-    if (size < 0 || size_t(size) > std::min(most, mostAlone + mostForEach * table->m_children.size())) {
+    constexpr size_t most = 1 << 24, mostForEach = 64;
+    if (size < 0 || size_t(size) > std::min(most, MostWithoutZeros + mostForEach * table->m_children.size())) {
         values.clear();
         return false;
     }

@@ -93,7 +93,7 @@ public:
     bool GetVersion(uint32_t& major, uint32_t& minor) const;
     bool CheckVersion(uint32_t highestMajor, uint32_t& major, uint32_t& minor) const;
 
-    // Tables: an element with its size and one "Value" for each entry. Those of numbers leave zeros out.
+    // Tables: an element with its size and one "Value" for each entry. Short ones of numbers leave zeros out.
     void AddIntTable(const QString& name, std::span<const int32_t> values);
     void AddFloatTable(const QString& name, std::span<const float> values);
     void AddDoubleTable(const QString& name, std::span<const double> values);

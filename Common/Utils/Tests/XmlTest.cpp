@@ -125,6 +125,16 @@ TEST(Xml, TablesWithMadeUpPlacesAreRefused)
     }
 }
 
+TEST(Xml, ALongTableOfZerosComesBack)
+{
+    const std::vector<float> zeros(70'000);
+    CXMLNode node(u"T"_s);
+    node.AddFloatTable(u"t"_s, zeros);
+    std::vector<float> values;
+    EXPECT_TRUE(node.GetFloatTable(u"t", values));
+    EXPECT_EQ(values, zeros);
+}
+
 TEST(Xml, KnowsNewerVersions)
 {
     struct {
