@@ -9,6 +9,8 @@
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
 
+#include <QFontInfo>
+
 namespace orv {
 
 namespace {
@@ -148,6 +150,8 @@ bool CEditLayers::AddTextLayerAt(QPoint topLeft, const QString& text)
 {
     const auto settings
         = std::make_shared<CTextLayerSettings>(text, 0.08F * float(m_document.GetCanvasSize().height()));
+    settings->SetFont(QFontInfo(QFont(settings->GetFormatAt(0).fontFamily)).family(), // one that is there
+        {0, int(text.size())});
     settings->SetTransform(settings->GetTransform() * QTransform::fromTranslate(topLeft.x(), topLeft.y()));
     return AddTextLayer(settings);
 }

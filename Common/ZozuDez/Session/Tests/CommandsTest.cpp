@@ -16,6 +16,7 @@
 
 #include <QClipboard>
 #include <QColorSpace>
+#include <QFontDatabase>
 #include <QGuiApplication>
 #include <QMimeData>
 
@@ -69,6 +70,12 @@ TEST_F(CommandsTest, OnlyPicturesAreAlignedOrBlended)
     EXPECT_FALSE(Offers(LayerCommand::AlignOrBlend));
     layers.SelectLayers({0, 1, 2});
     EXPECT_TRUE(Offers(LayerCommand::AlignOrBlend));
+}
+
+TEST_F(CommandsTest, ANewTextHasAFontThatIsThere)
+{
+    ASSERT_TRUE(layers.AddTextLayerAt({5, 5}, u"Hi"_s));
+    EXPECT_TRUE(QFontDatabase::hasFamily(Document().GetTextLayerSettings(1)->GetFormatAt(0).fontFamily));
 }
 
 TEST_F(CommandsTest, CombinesAMaskWithTheSelection)
