@@ -172,34 +172,35 @@ void CGeoTagController::AskForLeftMoves(const CDirRefTable& left)
 
 void CGeoTagController::Arrange()
 {
-    m_arranger.Run([=, this, port = m_port, positions = m_positions, moves = m_moves, zoom = m_script.GetMapZoom(),
-                       selection = m_browser.GetEntries(EntrySource::FileList)](const std::stop_token& stop) mutable {
-        std::vector<GeoEntity> entities = *positions;
-        std::erase_if(moves, [](const auto& move) { return move.second.isAway; });
-        const auto place = [](GeoEntity& entity, const Move& move) {
-            entity.position = move.position;
-            entity.at = ToMapPoint(move.position);
-            entity.isMoved = !move.isSaved;
-        };
-        if (!moves.empty())
-            for (GeoEntity& entity : entities)
-                if (const auto move = moves.find(entity.entry->GetUniqueID()); move != moves.end()) {
-                    place(entity, move->second);
-                    moves.erase(move);
-                }
-        for (const auto& [id, move] : moves) // had no place before
-            place(entities.emplace_back(GeoEntity{move.entry, {}, {}}), move);
-        if (stop.stop_requested())
-            return;
-        const auto store = std::make_shared<CGeoEntityStore>(std::move(entities), zoom);
-        store->MarkSelected(selection);
-        port.Post([=, this] {
+    m_arranger.Run(
+        [=, this, port = m_port, positions = m_positions, moves = m_moves, zoom = m_script.GetMapZoom(),
+            selection = m_browser.GetEntries(EntrySource::ItemSelection)](const std::stop_token& stop) mutable {
+            std::vector<GeoEntity> entities = *positions;
+            std::erase_if(moves, [](const auto& move) { return move.second.isAway; });
+            const auto place = [](GeoEntity& entity, const Move& move) {
+                entity.position = move.position;
+                entity.at = ToMapPoint(move.position);
+                entity.isMoved = !move.isSaved;
+            };
+            if (!moves.empty())
+                for (GeoEntity& entity : entities)
+                    if (const auto move = moves.find(entity.entry->GetUniqueID()); move != moves.end()) {
+                        place(entity, move->second);
+                        moves.erase(move);
+                    }
+            for (const auto& [id, move] : moves) // had no place before
+                place(entities.emplace_back(GeoEntity{move.entry, {}, {}}), move);
             if (stop.stop_requested())
                 return;
-            orv::ReleaseLater(std::const_pointer_cast<CGeoEntityStore>(std::exchange(m_store, store)));
-            Q_EMIT Changed();
+            const auto store = std::make_shared<CGeoEntityStore>(std::move(entities), zoom);
+            store->MarkSelected(selection);
+            port.Post([=, this] {
+                if (stop.stop_requested())
+                    return;
+                orv::ReleaseLater(std::const_pointer_cast<CGeoEntityStore>(std::exchange(m_store, store)));
+                Q_EMIT Changed();
+            });
         });
-    });
 }
 
 void CGeoTagController::FitMapToEntries(const CDirRefTable& entries)
@@ -371,7 +372,7 @@ void CGeoTagController::SelectEntityFiles(const CDirRefTable& files)
 
 CDirRefTable CGeoTagController::GetSelectedOnMap() const
 {
-    CDirRefTable selected = m_browser.GetEntries(EntrySource::FileList);
+    CDirRefTable selected = m_browser.GetEntries(EntrySource::ItemSelection);
     selected.RemoveIf([this](const DirEntryRefCountPtr& entry) { return !m_store || !m_store->Find(entry); });
     return selected;
 }

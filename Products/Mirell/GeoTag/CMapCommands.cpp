@@ -16,7 +16,8 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
     : m_browser(browser)
     , m_paneId(paneId)
 {
-    const auto selected = [this] { return m_browser.GetEntries(EntrySource::FileList).Filter(&IDirEntry::IsFile); };
+    const auto selected
+        = [this] { return m_browser.GetEntries(EntrySource::ItemSelection).Filter(&IDirEntry::IsFile); };
     const auto whenPlaced = [this](CmdUI& ui) { ui.enabled = m_areAllPlaced; };
     // Files are taken when the command is given: once the pane is there, something else may be selected.
     // Also while a worker still looks: the menu that opens with the click that selects has only what can be done.
@@ -48,7 +49,7 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
             if (!m_bar || m_bar->Map().Controller().ConfirmUnsavedMoves() != CGeoTagController::Unsaved::Kept)
                 FillInPlaceNames(m_browser, files);
         },
-        [this](CmdUI& ui) { ui.enabled = m_browser.GetSelectionProperties(EntrySource::FileList).allImages; });
+        [this](CmdUI& ui) { ui.enabled = m_browser.GetSelectionProperties(EntrySource::ItemSelection).allImages; });
 
     const auto whenMoved = [this](CmdUI& ui) { ui.enabled = m_bar && m_bar->Map().Controller().CountMoved() > 0; };
     On(
@@ -124,7 +125,7 @@ void CMapCommands::Update(orv::Observable* /*subject*/, const orv::UpdateType* n
 
 void CMapCommands::LookAtSelection()
 {
-    const CDirRefTable selection = m_browser.GetEntries(EntrySource::FileList);
+    const CDirRefTable selection = m_browser.GetEntries(EntrySource::ItemSelection);
     m_runner.Run([=, this, port = m_port, data = m_browser.GetDataManager()](const std::stop_token& stop) {
         if (!selection.IsEmpty() && !orv::WaitForDisk(selection[0]->GetPath(), stop))
             return;
