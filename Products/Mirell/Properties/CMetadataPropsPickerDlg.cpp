@@ -18,7 +18,7 @@ using orv::Str;
 
 namespace {
 
-constexpr auto WithNotes = u'+';
+constexpr QChar WithNotes = u'+', WithoutNotes = u'-';
 
 // A view's values on their way through the list of views: "+491 511 515".
 QString ToText(const CPropsMetadataView& view)
@@ -27,13 +27,13 @@ QString ToText(const CPropsMetadataView& view)
     for (const METADATA_TAG tag : view.fields)
         numbers += QString::number(tag);
     numbers.sort(); // the order is always that of the page
-    return (view.showsMakerNotes ? QString(WithNotes) : QString()) + numbers.join(u' ');
+    return (view.showsMakerNotes ? WithNotes : WithoutNotes) + numbers.join(u' ');
 }
 
-CPropsMetadataView FromText(QString text)
+CPropsMetadataView FromText(const QString& text)
 {
     CPropsMetadataView view{.fields = {}, .showsMakerNotes = text.startsWith(WithNotes)};
-    for (const QString& number : text.remove(WithNotes).split(u' ', Qt::SkipEmptyParts))
+    for (const QString& number : text.mid(1).split(u' ', Qt::SkipEmptyParts))
         view.fields.push_back(number.toInt());
     return view;
 }

@@ -151,6 +151,12 @@ QString RowValue(size_t index, const QString& what)
     return u"Property%1%2"_s.arg(index, 4, 10, QChar(u'0')).arg(what);
 }
 
+// Also one that shows nothing. The key may be there for other reasons.
+bool IsStored(const QString& name)
+{
+    return ViewsKey(name).QueryValue(CountValue).has_value();
+}
+
 CPropsMetadataView LoadOwnView(const QString& name)
 {
     const RegKey key = ViewsKey(name);
@@ -175,7 +181,7 @@ QStringList CPropsMetadataView::GetOwnViewNames()
 {
     QStringList names;
     for (const QString& name : ViewsKey().EnumSubKeys())
-        if (!IsReservedName(name) && ViewsKey(name).GetDWORD(CountValue, 0))
+        if (!IsReservedName(name) && IsStored(name))
             names += name;
     return names;
 }
@@ -210,8 +216,7 @@ CPropsMetadataView CPropsMetadataView::Load(const QString& name)
         return {Filter(DisplayOrder(), IsIptcField), false};
     if (name == Str(CatalogView))
         return {Filter(DisplayOrder(), IsCatalogField), false};
-    CPropsMetadataView view = name == Str(Standard) ? CPropsMetadataView() : LoadOwnView(name);
-    return view.fields.empty() ? CPropsMetadataView{StandardView(), true} : view;
+    return name != Str(Standard) && IsStored(name) ? LoadOwnView(name) : CPropsMetadataView{StandardView(), true};
 }
 
 bool CPropsMetadataView::Save(const QString& name) const

@@ -1048,6 +1048,10 @@ TEST_F(Properties, ViewsKeepTheirFieldsInTheOrderOfThePage)
     EXPECT_TRUE(CPropsMetadataView::GetViewNames().contains(u"Press"_s));
     for (const QString& refused : {uR"(a\b)"_s, QString()})
         EXPECT_FALSE(view.Save(refused)) << refused.toStdString();
+    const CPropsMetadataView nothing{{}, true};
+    ASSERT_TRUE(nothing.Save(u"Press"_s));
+    EXPECT_EQ(CPropsMetadataView::Load(u"Press"_s), nothing);
+    EXPECT_TRUE(CPropsMetadataView::GetViewNames().contains(u"Press"_s));
     EXPECT_TRUE(CPropsMetadataView::Remove(u"Press"_s));
     EXPECT_FALSE(CPropsMetadataView::GetViewNames().contains(u"Press"_s));
 }
