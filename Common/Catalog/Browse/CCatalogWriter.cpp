@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Catalog/Requests/WriteBack.h"
@@ -272,11 +273,13 @@ bool CCatalogWriter::TakeOverAssignments(const std::vector<const ScannedPicture*
             int64_t& id = known[name];
             if (id != 0 && add(id, ids) == CatalogResult::Done)
                 continue;
+            const CCatalogAnswers answers;
             id = obtain(m_dataManager, name); // new, or deleted by a person meanwhile
-            if (id == 0)
+            if (id != 0)
+                static_cast<void>(add(id, ids));
+            else if (answers.AreComplete())
                 qWarning("a name in a picture's file can't be one of the catalog");
-            else
-                succeeded = !IsBusy(add(id, ids)) && succeeded;
+            succeeded = answers.AreComplete() && succeeded;
         }
     };
     assign(&PictureImport::keywords, m_keywords, ObtainKeyword, [&](int64_t id, const CDBIDVector& assets) {

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CCategoryHelper.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -57,7 +58,9 @@ int64_t CCategoryHelper::AddRoot(const QString& name, int iconID, int64_t* topCa
     root.NAME = name;
     root.ICON_ID = iconID ? iconID : PlainIcon;
     int64_t top = 0;
-    if (!m_database.Do(Request::AddCategoryRoot, root, topCategoryID != nullptr, top))
+    const CatalogResult added = m_database.Ask(Request::AddCategoryRoot, root, topCategoryID != nullptr, top);
+    CCatalogAnswers::Note(added);
+    if (added != CatalogResult::Done)
         return 0;
     if (topCategoryID)
         *topCategoryID = top;
@@ -77,12 +80,13 @@ bool CCategoryHelper::CreateDefaultRoots()
 std::vector<CategoryTree> CCategoryHelper::GetCategoryTrees()
 {
     CollectionClass<CDBCategoryRootRec> roots;
-    if (!m_database.Do(Request::GetCategoryRootList, roots))
+    const auto readRoots
+        = [&] { return m_database.Insist(Request::GetCategoryRootList, roots) == CatalogResult::Done; };
+    if (!readRoots())
         return {};
     if (roots.IsEmpty()) {
         const CAdditionLock adding(m_database);
-        if (!m_database.Do(Request::GetCategoryRootList, roots)
-            || (roots.IsEmpty() && (!CreateDefaultRoots() || !m_database.Do(Request::GetCategoryRootList, roots))))
+        if (!readRoots() || (roots.IsEmpty() && (!CreateDefaultRoots() || !readRoots())))
             return {};
     }
 
@@ -90,8 +94,8 @@ std::vector<CategoryTree> CCategoryHelper::GetCategoryTrees()
     for (CDBCategoryRootRec& root : roots) {
         CategoryTree tree;
         int64_t top = 0;
-        if (!m_database.Do(Request::GetCategoryIDByRootID, root.CAT_ROOTID, top)
-            || !m_database.Do(Request::GetCategoryTree, top, tree.categories))
+        if (m_database.Insist(Request::GetCategoryIDByRootID, root.CAT_ROOTID, top) != CatalogResult::Done
+            || m_database.Insist(Request::GetCategoryTree, top, tree.categories) != CatalogResult::Done)
             continue;
         if (root.ICON_ID == 0)
             root.ICON_ID = PlainIcon;
@@ -103,7 +107,7 @@ std::vector<CategoryTree> CCategoryHelper::GetCategoryTrees()
 
 bool CCategoryHelper::GetCategoryInfo(int64_t categoryID, CDBCategoryRec& category)
 {
-    return m_database.Do(Request::GetCategoryInfo, categoryID, category);
+    return m_database.Insist(Request::GetCategoryInfo, categoryID, category) == CatalogResult::Done;
 }
 
 bool CCategoryHelper::CreateCategory(int64_t parentID, const QString& name, CDBCategoryRec& category, int iconID)
@@ -115,7 +119,7 @@ bool CCategoryHelper::CreateCategory(int64_t parentID, const QString& name, CDBC
         category = {};
         category.NAME = name;
         category.CAT_ROOTID = parent.CAT_ROOTID;
-        return m_database.Do(Request::AddCategory, parentID, category);
+        return m_database.Insist(Request::AddCategory, parentID, category) == CatalogResult::Done;
     }
     int64_t top = 0;
     return AddRoot(name, iconID, &top) != 0 && GetCategoryInfo(top, category);

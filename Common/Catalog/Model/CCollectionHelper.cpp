@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/EntryAssets.h"
@@ -63,7 +64,9 @@ int64_t CCollectionHelper::AddRoot(const QString& name, int64_t* topCollectionID
     CDBCollectionRootRec root;
     root.NAME = name;
     int64_t top = 0;
-    if (!m_database.Do(Request::AddCollectionRoot, root, topCollectionID != nullptr, top))
+    const CatalogResult added = m_database.Ask(Request::AddCollectionRoot, root, topCollectionID != nullptr, top);
+    CCatalogAnswers::Note(added);
+    if (added != CatalogResult::Done)
         return 0;
     if (topCollectionID)
         *topCollectionID = top;
@@ -109,23 +112,25 @@ bool CCollectionHelper::CreateDefaultCollections()
 std::vector<CDBCollectionTree> CCollectionHelper::GetCollectionTrees()
 {
     CollectionClass<CDBCollectionRootRec> roots;
-    if (!m_database.Do(Request::GetCollectionRootList, roots))
+    const auto readRoots
+        = [&] { return m_database.Insist(Request::GetCollectionRootList, roots) == CatalogResult::Done; };
+    if (!readRoots())
         return {};
     if (roots.IsEmpty()) {
         const CAdditionLock adding(m_database);
-        if (!m_database.Do(Request::GetCollectionRootList, roots))
+        if (!readRoots())
             return {};
         if (roots.IsEmpty() && !CreateDefaultCollections())
             qWarning("some default collections couldn't be made");
-        if (roots.IsEmpty() && !m_database.Do(Request::GetCollectionRootList, roots))
+        if (roots.IsEmpty() && !readRoots())
             return {};
     }
     std::vector<CDBCollectionTree> trees;
     for (const CDBCollectionRootRec& root : roots) {
         CDBCollectionTree tree;
         int64_t top = 0;
-        if (m_database.Do(Request::GetCollectionIDByRootID, root.CLR_ROOTID, top)
-            && m_database.Do(Request::GetCollectionTree, top, tree))
+        if (m_database.Insist(Request::GetCollectionIDByRootID, root.CLR_ROOTID, top) == CatalogResult::Done
+            && m_database.Insist(Request::GetCollectionTree, top, tree) == CatalogResult::Done)
             trees.push_back(std::move(tree));
     }
     return trees;
@@ -133,7 +138,7 @@ std::vector<CDBCollectionTree> CCollectionHelper::GetCollectionTrees()
 
 bool CCollectionHelper::GetCollectionInfo(int64_t collectionID, CDBCollectionRec& collection)
 {
-    return m_database.Do(Request::GetCollectionInfo, collectionID, collection);
+    return m_database.Insist(Request::GetCollectionInfo, collectionID, collection) == CatalogResult::Done;
 }
 
 bool CCollectionHelper::CreateCollection(int64_t parentID, CDBCollectionRec& collection)
@@ -143,7 +148,7 @@ bool CCollectionHelper::CreateCollection(int64_t parentID, CDBCollectionRec& col
         if (!GetCollectionInfo(parentID, parent))
             return false;
         collection.CLR_ROOTID = parent.CLR_ROOTID;
-        return m_database.Do(Request::AddCollection, parentID, collection);
+        return m_database.Insist(Request::AddCollection, parentID, collection) == CatalogResult::Done;
     }
 
     const int iconID = collection.ICON_ID, attributes = collection.ATTRIBS;

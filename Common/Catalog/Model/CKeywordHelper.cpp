@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/EntryAssets.h"
 
@@ -85,7 +86,12 @@ QString CKeywordHelper::GetDisplayPath(int64_t keywordID)
 int64_t CKeywordHelper::ObtainKeyword(const QStringList& path)
 {
     const std::lock_guard lock(m_obtaining);
-    if (const int64_t known = m_cache.Ask([&](const CKeywordTree& tree) { return tree.FindByPath(path); }))
+    const auto find = [&] { return m_cache.Ask([&](const CKeywordTree& tree) { return tree.FindByPath(path); }); };
+    if (const int64_t known = find())
+        return known;
+    m_cache.Forget(); // another program may have added it just now
+    const CCatalogAnswers answers;
+    if (const int64_t known = find(); known != 0 || !answers.AreComplete())
         return known;
     int64_t parentID = 0;
     for (auto name = path.rbegin(); name != path.rend(); ++name) {

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CatalogPaths.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -25,7 +26,7 @@ QStringList SplitKeywordPath(QString path)
     QStringList names;
     for (const QString& name : path.replace(s_refused, QStringLiteral("_")).split(u'|'))
         if (!name.trimmed().isEmpty())
-            names.append(name.trimmed().left(LongestName).trimmed());
+            names.append(FitCatalogName(name.trimmed().left(LongestName).trimmed()));
     return names;
 }
 
@@ -34,7 +35,8 @@ template<class Rec, auto ID, class Trees, class Create>
 int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create)
 {
     int64_t parent = 0;
-    for (const QString& name : path) {
+    for (const QString& whole : path) {
+        const QString name = FitCatalogName(whole);
         int64_t found = 0;
         for (const auto& tree : trees)
             for (const Rec& node : tree)
@@ -54,14 +56,25 @@ int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create
 
 } // namespace
 
+QString FitCatalogName(const QString& name)
+{
+    constexpr qsizetype mostBytes = 255;
+    QString fitting = name.left(mostBytes);
+    while (fitting.toUtf8().size() > mostBytes || (fitting.size() == mostBytes && fitting.back().isHighSurrogate()))
+        fitting.chop(fitting.back().isLowSurrogate() ? 2 : 1);
+    return fitting.size() == name.size() ? name : fitting.trimmed();
+}
+
 std::map<QString, int64_t> ObtainKeywords(CDataManager& dataManager, const QStringList& names)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
     CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
+    CDBKeywordTree all;
+    if (!keywords.GetKeywordTree(0, all)) // what a busy catalog seems not to have would be added once more
+        return {};
     CKeywordTree known;
-    for (const CDBKeywordTree& tree : keywords.GetKeywordTrees())
-        for (const CDBKeywordRec& keyword : tree)
-            known.Insert(keyword);
+    for (const CDBKeywordRec& keyword : all)
+        known.Insert(keyword);
     std::map<QString, int64_t> ids;
     for (const QString& name : names) {
         const QStringList path = SplitKeywordPath(name);
@@ -99,9 +112,12 @@ int64_t ObtainCategory(CDataManager& dataManager, const QString& path)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
     CCategoryHelper& categories = *dataManager.GetCategoryHelper();
+    const CCatalogAnswers answers;
     std::vector<CDBCategoryTree> trees;
     for (CategoryTree& tree : categories.GetCategoryTrees())
         trees.push_back(std::move(tree.categories));
+    if (!answers.AreComplete())
+        return 0;
     return Obtain<CDBCategoryRec, &CDBCategoryRec::CAT_ID>(
         trees, IMetadataNames::SplitPath(path), [&](int64_t parent, CDBCategoryRec& node) {
             return categories.CreateCategory(parent, QString(node.NAME), node);
@@ -112,7 +128,10 @@ int64_t ObtainCollection(CDataManager& dataManager, const QString& path)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
     CCollectionHelper& collections = *dataManager.GetCollectionHelper();
-    return Obtain<CDBCollectionRec, &CDBCollectionRec::COL_ID>(collections.GetCollectionTrees(),
-        IMetadataNames::SplitPath(path),
+    const CCatalogAnswers answers;
+    const std::vector<CDBCollectionTree> trees = collections.GetCollectionTrees();
+    if (!answers.AreComplete())
+        return 0;
+    return Obtain<CDBCollectionRec, &CDBCollectionRec::COL_ID>(trees, IMetadataNames::SplitPath(path),
         [&](int64_t parent, CDBCollectionRec& node) { return collections.CreateCollection(parent, node); });
 }

@@ -8,6 +8,9 @@
 
 class CDataManager;
 
+// As much of a name as the catalog keeps: 255 bytes of UTF-8. What is longer would never be found again.
+[[nodiscard]] QString FitCatalogName(const QString& name);
+
 // 0 when the catalog refused. Letter case doesn't count. Paths are those of IMetadataNames: "top:sub".
 // A keyword is a name, wherever it stands, or a path from the top: "Places|Europe|Paris".
 int64_t ObtainKeyword(CDataManager& dataManager, const QString& name);

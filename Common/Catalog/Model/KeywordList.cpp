@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/KeywordList.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Utils/DecodeText.h"
@@ -27,7 +28,7 @@ std::vector<KeywordLine> ParseKeywordList(const QByteArray& file)
             ++depth;
         const QString name = shortened.mid(depth).remove(s_dropped).replace(s_refused, u"_"_s).trimmed();
         if (!name.isEmpty())
-            lines.push_back({depth, name.left(LongestName).trimmed()});
+            lines.push_back({depth, FitCatalogName(name.left(LongestName).trimmed())});
     }
     return lines;
 }

@@ -34,6 +34,21 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
+// While another program has the catalog alone for a moment.
+void AskWhileBusy(const CDatabaseAccess& database, const std::function<void()>& ask)
+{
+    CDBConnection other;
+    ASSERT_TRUE(QTest::qWaitFor([&] { // what else this program asks ends first
+        CConnectionManager::Get().CloseCatalog(database.GetPath());
+        return other.Connect(database.GetPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
+    }));
+    const std::jthread leaving([&other] {
+        QTest::qSleep(100);
+        EXPECT_EQ(other.Disconnect(), CatalogResult::Success);
+    });
+    ask();
+}
+
 TEST_F(CatalogTest, WhatPeopleSaySurvivesARestart)
 {
     WritePicture("a.jpg");
@@ -542,23 +557,26 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     CFolderRoots& roots = *data->GetFolderRoots();
     const int64_t here = roots.FindPlace(home.path(), true)->rootID;
     roots.Forget();
-    const auto askMeanwhile = [&](const auto& ask) {
-        CDBConnection other;
-        ASSERT_TRUE(QTest::qWaitFor([&] { // what else this program asks ends first
-            CConnectionManager::Get().CloseCatalog(database.GetPath());
-            return other.Connect(database.GetPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
-        }));
-        const std::jthread leaving([&other] {
-            QTest::qSleep(100);
-            EXPECT_EQ(other.Disconnect(), CatalogResult::Success);
-        });
-        ask();
-    };
-    askMeanwhile([&] { EXPECT_EQ(roots.GetFolderPath(here, {}), orv::FindMountPoint(home.path())); });
+    AskWhileBusy(database, [&] { EXPECT_EQ(roots.GetFolderPath(here, {}), orv::FindMountPoint(home.path())); });
     CDirRefTable again;
-    askMeanwhile(
+    AskWhileBusy(database,
         [&] { CBrowseAndScanManager::BrowseEntry(data->GetSpecialEntry(EntryKind::OfflineContainer), again, true); });
     EXPECT_EQ(again.GetCount(), 3);
+}
+
+TEST_F(CatalogTest, NoNameIsAddedOnceMore)
+{
+    Open();
+    const CDatabaseAccess& database = *data->GetDatabase();
+    const QString longName(100, u'\u732B'); // 300 bytes
+    for (const auto obtain : {ObtainKeyword, ObtainTypedKeyword, ObtainCategory, ObtainCollection}) {
+        const int64_t id = obtain(*data, longName), trips = obtain(*data, u"Trips"_s);
+        EXPECT_EQ(obtain(*data, longName), id);
+        AskWhileBusy(database, [&] { EXPECT_EQ(obtain(*data, u"Trips"_s), trips); });
+    }
+    CDBKeywordRec beach{.NAME = u"Beach"_s}; // by another program
+    ASSERT_TRUE(database.Do(CDatabaseRequestManager::AddKeyword, int64_t{0}, beach));
+    EXPECT_EQ(ObtainTypedKeyword(*data, u"beach"_s), beach.KW_ID);
 }
 
 TEST_F(CatalogTest, ACategoryKeepsTheOrderThatAPersonGaveIt)
