@@ -161,6 +161,9 @@ void CLightroomImportWizard::AddResultPage()
             result.details << m_report.failure;
         if (m_report.found > 0)
             result.details << Str(284023, "Pictures found: %1").arg(FormatNumberForLocale(m_report.found));
+        if (m_report.leftOut > 0)
+            result.details << Str(284027, "Of these, in folders that are kept out of the catalog: %1")
+                                  .arg(FormatNumberForLocale(m_report.leftOut));
         if (m_report.missing > 0)
             result.details << Str(284024, "Pictures that aren't here: %1").arg(FormatNumberForLocale(m_report.missing));
         if (m_report.wasCancelled)

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -171,6 +172,8 @@ private:
     // First: a file that is new to the catalog brings values of its own, which must not come later.
     bool AddToCatalog()
     {
+        m_report.leftOut
+            = static_cast<int>(std::erase_if(m_entries, [](const auto& file) { return file.second->IsExcluded(); }));
         int done = 0;
         CDirRefTable part;
         for (const auto& [id, entry] : m_entries) {
@@ -251,10 +254,11 @@ private:
                 return !(collection.ATTRIBS & CollectionAttribute::Smart)
                     && bool(collection.ATTRIBS & CollectionAttribute::Set) == group.isSet;
             };
-            QString name = group.name.trimmed();
+            const QString wanted = FitCatalogName(group.name.trimmed());
+            QString name = wanted;
             auto there = known.find({parent, name.toCaseFolded()});
             for (int number = 1; there != known.end() && !isSame(there->second); ++number) {
-                name = u"%1 (%2)"_s.arg(group.name.trimmed(), QString::number(number));
+                name = u"%1 (%2)"_s.arg(wanted, QString::number(number));
                 there = known.find({parent, name.toCaseFolded()});
             }
             if (there != known.end())
@@ -278,14 +282,17 @@ private:
         if (!m_choice.keywords)
             return true;
         CKeywordHelper& helper = *m_data.GetKeywordHelper();
+        CDBKeywordTree all;
+        if (!helper.GetKeywordTree(0, all))
+            return Fail(Str(284006, "The keywords of the catalog can't be read."));
         CKeywordTree known;
-        for (const CDBKeywordTree& tree : helper.GetKeywordTrees())
-            for (const CDBKeywordRec& keyword : tree)
-                known.Insert(keyword);
+        for (const CDBKeywordRec& keyword : all)
+            known.Insert(keyword);
         const auto obtain = [&](int64_t parent, const LightroomGroup& group) {
             static const QRegularExpression s_refused(uR"([\\/:*?"<>|])"_s);
             constexpr qsizetype longest = 125;
-            const QString name = QString(group.name).replace(s_refused, u"_"_s).trimmed().left(longest).trimmed();
+            const QString name
+                = FitCatalogName(QString(group.name).replace(s_refused, u"_"_s).trimmed().left(longest).trimmed());
             if (const int64_t there = known.FindChild(parent, name))
                 return there;
             CDBKeywordRec keyword;

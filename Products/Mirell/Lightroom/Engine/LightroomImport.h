@@ -16,6 +16,7 @@ struct LightroomReport {
     bool isDone = false, wasCancelled = false;
     QString failure{};
     int found = 0, missing = 0;   // files
+    int leftOut = 0;              // of those that were found: their folders are kept out of our catalog
     QStringList missingFolders{}; // that hold none of their files here
 };
 

@@ -92,6 +92,16 @@ TEST_F(LightroomImport, BringsWhatPeopleHaveSaid)
     EXPECT_EQ(GetCollections().size(), count) << "a second import finds what the first has made";
 }
 
+TEST_F(LightroomImport, PicturesInALeftOutFolderDontKeepTheOthersFromTheirKeywords)
+{
+    ASSERT_TRUE(Entry("below")->SetExclusionState(true));
+    const LightroomReport report = Run();
+    EXPECT_TRUE(report.isDone) << report.failure.toStdString();
+    EXPECT_EQ(report.leftOut, 1);
+    EXPECT_TRUE(Entry("a.jpg")->HasKeywords(LoadMode::CatalogAgain));
+    EXPECT_TRUE(Entry("a.jpg")->IsInCollection(LoadMode::CatalogAgain));
+}
+
 TEST_F(LightroomImport, AsksForFoldersOfAnotherMachine)
 {
     Do("update AgLibraryRootFolder set relativePathFromCatalog = null");
