@@ -204,7 +204,9 @@ CatalogResult CAssetElements::ImportRoots(const CatalogImport& what, const CXMLO
         place.rootID = present.FOLD_RT_ID;
     }
     for (const QString& name : s_userFolders) {
-        const auto here = what.userFolders.find(name);
+        auto here = what.userFolders.find(name);
+        if (here == what.userFolders.end()) // whose desktop has no such folder keeps its files in the home folder
+            here = what.userFolders.find(u"Home"_s);
         const QString beginning = u'%' + name + u'%';
         const bool isUsed = std::ranges::any_of(
             document.Assets, [&](const CXMLAsset& asset) { return asset.Folder.startsWith(beginning); });

@@ -19,7 +19,9 @@
 #include "Common/Catalog/Tables/Trees/CollectionTables.h"
 #include "Common/Catalog/Tables/Trees/KeywordTables.h"
 #include "Common/Catalog/Tables/Upkeep/AcceleratorTables.h"
+#include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/XBase/XBase.h"
 
@@ -613,6 +615,16 @@ TEST_F(Exchange, ATextTellsAnotherCatalogWhatPeopleSaid)
         theirs.Table<CDBAssetTable>().FindIDsByName([](const QString& name) { return name == "tower.jpg"; }, found),
         Success);
     EXPECT_EQ(found.GetCount(), 2U);
+
+    // What lay on a desktop comes to the home folder of a person who has none.
+    QByteArray text = orv::ReadWholeFile(file).value_or(QByteArray());
+    const auto wide = [](const QString& part) {
+        return QByteArray(reinterpret_cast<const char*>(part.utf16()), part.size() * 2);
+    };
+    text.replace(wide("&lt;" + ours.root.GetDBRootPath() + "&gt;\\City"), wide("%Desktop%"));
+    ASSERT_TRUE(text.contains(wide("%Desktop%\\Old")));
+    ASSERT_TRUE(orv::ReplaceFile(file, text));
+    EXPECT_EQ(upkeep.ImportCatalog({.source = file, .userFolders = {{"Home", place}}}, nullptr), Success);
     for (const char* bad : {"", "/missing.txt"})
         EXPECT_EQ(upkeep.ImportCatalog({.source = target.path() + bad + "x"}, nullptr), BadExchangeFile);
 }
