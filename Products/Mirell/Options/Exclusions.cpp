@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
@@ -37,11 +38,11 @@ CDirRefTable FindExcludedFolders(CDataManager& data)
     CDirRefTable folders;
     const CDatabaseAccess* const catalog = data.GetDatabase();
     CDBFolderRootList roots;
-    if (!catalog || !catalog->Do(CDatabaseRequestManager::GetFolderRootList, roots))
+    if (!catalog || catalog->Insist(CDatabaseRequestManager::GetFolderRootList, roots) != CatalogResult::Done)
         return folders;
     for (const CDBFolderRootRec& root : roots) {
         QStringList paths;
-        if (!catalog->Do(CDatabaseRequestManager::GetExclusionPaths, root.FOLD_RT_ID, paths))
+        if (catalog->Insist(CDatabaseRequestManager::GetExclusionPaths, root.FOLD_RT_ID, paths) != CatalogResult::Done)
             continue;
         const qsizetype mountPoint = SetTrailingSlash(root.SYS_PATH, Slash::Add).size(); // with which they begin
         for (const QString& path : paths) {
@@ -70,11 +71,11 @@ public:
         : CMirellDialog(owner, Str(1065, "Excluded folders"), 560)
         , m_browser(browser)
         , m_data(*browser.GetDataManager())
+        , m_note(Note({}))
         , m_list(new QListWidget)
         , m_include(PushButton(Str(222250, "Include again")))
     {
         constexpr int listHeight = 220;
-        QLabel* const note = Note(Str(222251, "The catalog leaves these folders out, with all that lies in them."));
         m_list->setAccessibleName(Str(1065, "Excluded folders"));
         m_list->setProperty(StyleMark::Framed, true);
         m_list->setMinimumHeight(listHeight);
@@ -84,7 +85,8 @@ public:
         for (QPushButton* button : {add, m_include, defaults})
             buttons->addWidget(button);
         buttons->addStretch();
-        Body()->addWidget(note);
+        m_note->setWordWrap(true);
+        Body()->addWidget(m_note);
         Body()->addWidget(m_list, 1);
         Body()->addLayout(buttons);
         AddDrives(Str(222254, "Leave out cards and removable drives"), Str(21058, "Exclude all removable drives"),
@@ -121,11 +123,16 @@ private:
     void Fill()
     {
         CDirRefTable folders;
+        bool isRead = false;
         CMirellMarqueeProgressDialog::Run(
             this, {.title = windowTitle(), .text = Str(222257, "Reading the catalog…"), .work = [&](MP_Callbacks&) {
+                       const CCatalogAnswers answers;
                        folders = FindExcludedFolders(m_data);
+                       isRead = answers.AreComplete();
                        return true;
                    }});
+        m_note->setText(isRead ? Str(222251, "The catalog leaves these folders out, with all that lies in them.")
+                               : Str(222269, "The excluded folders can't be read. Another program may be using"));
         m_list->clear();
         for (const DirEntryRefCountPtr& folder : folders) {
             auto* const item = new QListWidgetItem(folder->GetDisplayPath(), m_list);
@@ -158,17 +165,21 @@ private:
             MirellMessageBox(this, Str(222260, "The catalog can't leave out “%1”.").arg(ToDisplayName(path)));
     }
 
-    bool Include(const QStringList& paths)
+    // As many as possible; `also` is done in any case.
+    void Include(const QStringList& paths, const std::function<void()>& also = {})
     {
-        const bool done = Run([this, paths] {
-            return std::ranges::all_of(paths, [this](const QString& path) {
+        const bool done = Run([this, paths, also] {
+            bool areAllIn = true;
+            for (const QString& path : paths) {
                 const DirEntryRefCountPtr folder = m_data.GetEntryForPath(path);
-                return folder && folder->SetExclusionState(false);
-            });
+                areAllIn &= folder && folder->SetExclusionState(false);
+            }
+            if (also)
+                also();
+            return areAllIn;
         });
         if (!done)
             MirellMessageBox(this, Str(222261, "The catalog still leaves some folders out."));
-        return done;
     }
 
     void RestoreDefaults()
@@ -176,14 +187,11 @@ private:
         QStringList paths;
         for (int row = 0; row < m_list->count(); ++row)
             paths << PathOf(m_list->item(row));
-        if (!Confirm(Str(10368, "Restore the default list of excluded folders?"), Str(222262, "Restore"))
-            || !Include(paths))
-            return;
-        Run([this] {
-            if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders)
-                exclude(m_data);
-            return true;
-        });
+        if (Confirm(Str(10368, "Restore the default list of excluded folders?"), Str(222262, "Restore")))
+            Include(paths, [this] {
+                if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders)
+                    exclude(m_data);
+            });
     }
 
     void AddDrives(
@@ -208,6 +216,7 @@ private:
 
     IBrowser& m_browser;
     CDataManager& m_data;
+    QLabel* m_note;
     QListWidget* m_list;
     QPushButton* m_include;
     bool m_isChanged = false;
