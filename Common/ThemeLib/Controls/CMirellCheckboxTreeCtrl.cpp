@@ -131,6 +131,8 @@ void CMirellCheckboxTreeCtrl::PassDown(QTreeWidgetItem* item, Qt::CheckState sta
 void CMirellCheckboxTreeCtrl::PassUp(QTreeWidgetItem* parent)
 {
     for (; parent; parent = parent->parent()) {
+        if (const ICheckboxTreeNode* const node = NodeOf(parent); node && node->StandsForItself())
+            continue;
         std::optional<Qt::CheckState> state;
         for (int i = 0; i < parent->childCount() && state != Qt::PartiallyChecked; ++i)
             if (const QTreeWidgetItem* child = parent->child(i); HasBox(child))

@@ -1,7 +1,7 @@
 // CMirellCheckboxTreeCtrl: a tree in which things are ticked: presets to export, actions to run.
 //
-// A tick passes down to everything below; a parent shows what its children have. A click on the name ticks too, and
-// Enter opens and closes.
+// A tick passes down to everything below; a parent shows what its children have, unless it stands for itself, too. A
+// click on the name ticks too, and Enter opens and closes.
 #pragma once
 
 #include <QTreeWidget>
@@ -13,8 +13,9 @@ public:
 
     [[nodiscard]] virtual QString GetNodeName() const = 0;
     [[nodiscard]] virtual bool GetCheck() const = 0;
-    virtual void SetCheck(bool isChecked) = 0;                         // a partly ticked one counts as ticked
-    [[nodiscard]] virtual bool HasFixedState() const { return false; } // it has no box
+    virtual void SetCheck(bool isChecked) = 0;                           // a partly ticked one counts as ticked
+    [[nodiscard]] virtual bool HasFixedState() const { return false; }   // it has no box
+    [[nodiscard]] virtual bool StandsForItself() const { return false; } // not only for what is below it
 };
 
 class CMirellCheckboxTreeCtrl : public QTreeWidget {

@@ -25,6 +25,7 @@ public:
     QString GetNodeName() const override { return folder.name; }
     bool GetCheck() const override { return isChosen; }
     void SetCheck(bool isChecked) override { isChosen = isChecked; }
+    bool StandsForItself() const override { return folder.isListed; } // it has faces of its own
 
     const PictureFolder folder;
     bool isChosen;
