@@ -12,6 +12,7 @@
 #include <QToolTip>
 
 #include <unordered_map>
+#include <unordered_set>
 
 using orv::Str;
 
@@ -73,10 +74,39 @@ void CFaceListCtrl::SetItems(SharedFaceListItems items)
     if (wasEmpty || items->empty())
         ReplaceItems(items);
     else
-        MergeItems(items);
+        MergeItems(KeepGroupIDs(items));
     SetHeading(m_heading);
     ShareKeys();
     viewport()->update();
+}
+
+// A group goes by one of its faces, which may have got a name just now. What is selected or being named is found by
+// the others, and keeps its id.
+SharedFaceListItems CFaceListCtrl::KeepGroupIDs(const SharedFaceListItems& items) const
+{
+    std::unordered_set<int64_t> present, known;
+    for (const FaceListItem& item : *items)
+        present.insert(item.id);
+    for (const FaceListItem& item : *m_items)
+        known.insert(item.id);
+    std::unordered_map<int64_t, int64_t> lost; // by face
+    std::vector<int> rows = GetSelectedRows();
+    rows.push_back(GetEditedRow());
+    for (const int row : rows)
+        if (const FaceListItem* const item = ItemAt(row); item && !present.contains(item->id))
+            for (const ListedFace& face : item->faces)
+                lost.emplace(face.faceID.value, item->id);
+    if (lost.empty())
+        return items;
+    auto kept = std::make_shared<FaceListItems>(*items);
+    for (FaceListItem& item : *kept)
+        for (const ListedFace& face : item.faces)
+            if (const auto old = lost.find(face.faceID.value); old != lost.end() && !known.contains(item.id)) {
+                item.id = old->second;
+                std::erase_if(lost, [&](const auto& each) { return each.second == item.id; });
+                break;
+            }
+    return kept;
 }
 
 // Rows go and come one by one, so that nothing moves that needn't.

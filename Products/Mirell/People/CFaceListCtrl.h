@@ -72,6 +72,7 @@ private:
     void DrawPicture(QPainter& painter, const QRect& picture, const FaceListItem& item) const;
     void DrawCaption(QPainter& painter, const QRect& caption, const FaceListItem& item, ListRowState state) const;
     void DrawButton(QPainter& painter, const QRect& button, const char* icon) const;
+    [[nodiscard]] SharedFaceListItems KeepGroupIDs(const SharedFaceListItems& items) const;
     void MergeItems(const SharedFaceListItems& items);
     void ReplaceItems(const SharedFaceListItems& items);
     void ShareKeys();

@@ -121,6 +121,29 @@ TEST_F(PeopleModeTest, TheFoldersAreUpToDateAfterAnotherMode)
     EXPECT_TRUE(shows(2));
 }
 
+TEST_F(PeopleModeTest, AFolderInTheTreeIsChosenWithoutThoseAboveIt)
+{
+    AddFace("a.jpg", MakeDescriptor(1));
+    AddFace("below/c.jpg", MakeDescriptor(2));
+    orv::COptions options;
+    CPeopleModeDocument document(*data, options, people);
+    document.SetFolderViewType(PeopleFolderView::Tree);
+    CPeopleFolderTreeDlg folders(document);
+    const auto* const tree = folders.findChild<QTreeWidget*>(u"PeopleFolders"_s);
+    const auto find = [&](const QString& name) { return tree->findItems(name, Qt::MatchRecursive).value(0); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return find(u"below"_s) != nullptr; }));
+    find(u"below"_s)->setCheckState(0, Qt::Checked);
+    const std::vector<int64_t> below = document.GetFolderFilter();
+    EXPECT_EQ(below.size(), 1);
+    QTreeWidgetItem* const above = find(u"below"_s)->parent();
+    EXPECT_EQ(above->checkState(0), Qt::Unchecked);
+    above->setCheckState(0, Qt::Checked);
+    EXPECT_EQ(document.GetFolderFilter().size(), 2);
+    find(u"below"_s)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(document.GetFolderFilter().size(), 1);
+    EXPECT_NE(document.GetFolderFilter(), below);
+}
+
 TEST_F(PeopleModeTest, WholePicturesAreAsTheyAreNowAfterAnotherMode)
 {
     orv::COptions options;
@@ -211,6 +234,29 @@ TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
     ASSERT_TRUE(typed.wait());
     EXPECT_EQ(typed[0][1].toString(), u"4"_s) << "Enter says yes to the name as it is";
     EXPECT_TRUE(typed[0][2].toBool());
+}
+
+TEST(FaceList, AGroupKeepsItsHalfTypedNameWhenOneOfItsFacesGetsOne)
+{
+    CFaceListCtrl list(nullptr, {});
+    list.show();
+    const auto fill = [&](std::initializer_list<std::vector<int>> groups) {
+        auto items = std::make_shared<FaceListItems>();
+        for (const std::vector<int>& faces : groups) {
+            items->push_back({.id = faces[0]});
+            for (const int face : faces)
+                items->back().faces.push_back({.faceID = FaceID(face)});
+        }
+        list.SetItems(items);
+    };
+    fill({{1, 2}, {3, 4, 5}, {6, 7}});
+    list.SetSelection({1}, 1);
+    list.BeginLabelEdit(1);
+    for (const int first : {4, 5}) {
+        fill({{6, 7}, {first, 5}, {8}});
+        EXPECT_EQ(list.GetEditedRow(), 1) << first;
+        EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1)) << first;
+    }
 }
 
 TEST(MergePeople, EnterTakesTheNameAsItStandsThere)
