@@ -2,8 +2,8 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
+#include "Products/Mirell/CatalogItems/CategoriesMergedUT.h"
 #include "Products/Mirell/Shell/IBrowser.h"
-#include "Products/Mirell/Trees/CategoriesMergedUT.h"
 
 using namespace Qt::StringLiterals;
 

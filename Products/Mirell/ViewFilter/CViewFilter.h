@@ -11,10 +11,12 @@
 #pragma once
 
 #include "Common/Utils/Observable.h"
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 #include "Products/Mirell/ViewFilter/CFilterHistory.h"
 #include "Products/Mirell/ViewFilter/CListing.h"
 #include "Products/Mirell/ViewFilter/CListingOrder.h"
 
+struct CategoriesMergedUT;
 struct SavedSearchUT;
 
 class CViewFilter
@@ -110,6 +112,7 @@ private:
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void OnSavedSearchNews(const SavedSearchUT& news);
+    void OnMerged(const CategoriesMergedUT& news);
     enum class IfAllGone { Tell, Silent };
     void CheckShownItems(IfAllGone ifAllGone = IfAllGone::Silent);
 
@@ -120,6 +123,7 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_checkThreads; // look whether what is shown is still there
 
+    std::map<CatalogKind, std::map<int64_t, int64_t>> m_mergers; // what became part of what
     CHistoryItem m_state;
     CFilterHistory m_history;
     CListingOrder m_order{m_browser};

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/CatalogItems/CategoriesMergedUT.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/SearchRules/SavedSearchUT.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -13,13 +14,22 @@ using Request = CDatabaseRequestManager;
 
 namespace {
 
+using Mergers = std::map<int64_t, int64_t>;
+
 template<class Record, class Operation>
-void LookUp(const CDatabaseAccess& database, Operation read, std::vector<CatalogItem>& items)
+void LookUp(const CDatabaseAccess& database, Operation read, std::vector<CatalogItem>& items, const Mergers& mergers)
 {
     std::vector<CatalogItem> known;
-    for (const CatalogItem& item : items) {
+    for (CatalogItem item : items) {
         Record record;
-        const CatalogResult result = database.Insist(read, item.id, record);
+        CatalogResult result = database.Insist(read, item.id, record);
+        for (auto to = mergers.find(item.id); result == CatalogResult::NotFound && to != mergers.end();
+             to = mergers.find(item.id)) {
+            item.id = to->second;
+            result = database.Insist(read, item.id, record);
+        }
+        if (std::ranges::find(known, item) != known.end())
+            continue;
         if (result == CatalogResult::Done)
             known.push_back({item.id, record.NAME});
         else if (result != CatalogResult::NotFound) // a catalog that is busy says nothing about it
@@ -41,13 +51,16 @@ void LookUpPeople(const CDatabaseAccess& database, std::vector<CatalogItem>& peo
     });
 }
 
-CHistoryItem LookUp(CDataManager& data, CHistoryItem state)
+CHistoryItem LookUp(CDataManager& data, CHistoryItem state, std::map<CatalogKind, Mergers> mergers)
 {
     if (const CDatabaseAccess* database = data.GetDatabase()) {
-        LookUp<CDBCategoryRec>(*database, Request::GetCategoryInfo, state.catalog.categories);
-        LookUp<CDBKeywordRec>(*database, Request::GetKeywordInfo, state.catalog.keywords);
+        LookUp<CDBCategoryRec>(
+            *database, Request::GetCategoryInfo, state.catalog.categories, mergers[CatalogKind::Category]);
+        LookUp<CDBKeywordRec>(
+            *database, Request::GetKeywordInfo, state.catalog.keywords, mergers[CatalogKind::Keyword]);
         LookUpPeople(*database, state.catalog.people);
-        LookUp<CDBCollectionRec>(*database, Request::GetCollectionInfo, state.collections);
+        LookUp<CDBCollectionRec>(
+            *database, Request::GetCollectionInfo, state.collections, mergers[CatalogKind::Collection]);
     }
     state.catalog.savedSearches.removeIf([](const QString& name) { return !SavedSearchExists(name); });
     if (const CDirRefTable there = state.folders.Filter([](const IDirEntry& folder) { return folder.Exists(true); });
@@ -62,10 +75,21 @@ void CViewFilter::Update(orv::Observable* /*subject*/, const orv::UpdateType* no
 {
     if (const auto* news = dynamic_cast<const SavedSearchUT*>(notification))
         OnSavedSearchNews(*news);
+    else if (const auto* merged = dynamic_cast<const CategoriesMergedUT*>(notification))
+        OnMerged(*merged);
     else if (notification
         && (notification->code == orv::Notification::CategoriesRefresh
             || notification->code == orv::Notification::CollectionsRefresh))
         CheckShownItems();
+}
+
+void CViewFilter::OnMerged(const CategoriesMergedUT& news)
+{
+    Mergers& mergers = m_mergers[news.kind];
+    for (const auto& [from, to] : news.ids) {
+        mergers.erase(to); // it is there: no way leads in a circle
+        mergers[from] = to;
+    }
 }
 
 void CViewFilter::OnSavedSearchNews(const SavedSearchUT& news)
@@ -97,8 +121,8 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
     if (!ofCatalog && !m_state.IsCombined() && !hasSeveral)
         return;
     m_checkThreads.Start(u"Check what is shown"_s,
-        [=, this, port = m_port, state = m_state, data = m_browser.GetDataManager()](auto& quit) {
-            port.Post([this, ofCatalog, ifAllGone, now = LookUp(*data, state), stop = quit.GetStopToken()] {
+        [=, this, port = m_port, state = m_state, mergers = m_mergers, data = m_browser.GetDataManager()](auto& quit) {
+            port.Post([this, ofCatalog, ifAllGone, now = LookUp(*data, state, mergers), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
                 if (ofCatalog && now.catalog.IsEmpty() && now.collections.empty()) {

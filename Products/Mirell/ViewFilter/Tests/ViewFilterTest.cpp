@@ -9,6 +9,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
+#include "Products/Mirell/CatalogItems/CategoriesMergedUT.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
@@ -105,6 +106,26 @@ TEST_F(ViewFilter, SearchLooksInTheWholeCatalogOrInWhatIsShown)
     EXPECT_TRUE(ComesToShow({"green.jpg", "red.jpg"}));
     Filter().InvokeHistory(parts[1].without);
     EXPECT_TRUE(ComesToShow({"blue.jpg", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, WhatBecomesPartOfAnotherKeywordIsShownAsThatOne)
+{
+    const int64_t sea = GiveKeyword(u"Sea"_s, {Entry(u"red.jpg"_s), Entry(u"blue.jpg"_s)});
+    const int64_t water = GiveKeyword(u"Water"_s, {Entry(u"green.jpg"_s)});
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    CatalogSelection selection;
+    selection.keywords = {{sea, u"Sea"_s}};
+    Filter().SetCatalogSelection(selection);
+    ASSERT_TRUE(ComesToShow({"blue.jpg", "red.jpg"}));
+
+    const CategoriesMergedUT merger(CatalogKind::Keyword, {{sea, water}});
+    m_window->Notify(&merger);
+    CKeywordHelper& keywords = *m_window->m_dataManager.GetKeywordHelper();
+    ASSERT_TRUE(keywords.MergeKeywords(sea, water) && keywords.DeleteKeyword(sea));
+    const orv::UpdateType refresh(orv::Notification::CategoriesRefresh);
+    m_window->Notify(&refresh);
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg", "red.jpg"}));
+    EXPECT_EQ(Filter().GetState().catalog.keywords.at(0).name, u"Water"_s);
 }
 
 TEST_F(ViewFilter, ShowsByRatingWhatThisRunHasNotSeenYet)
