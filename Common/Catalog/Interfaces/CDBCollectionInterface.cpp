@@ -116,7 +116,7 @@ CatalogResult CDBCollectionInterface::CopyCollectionTree(
     int64_t collectionID, int64_t rootID, int64_t parentID, int64_t& copyID)
 {
     CATALOG_TRY(CheckWritable());
-    return TreeOperations::CopyTree(
+    CATALOG_TRY(TreeOperations::CopyTree(
         Tables().Get<CDBCollectionTable>(), Tables().Get<CDBCollectionAssetTable>(), collectionID, parentID,
         [&](CDBCollectionRec& copy) { copy.CLR_ROOTID = rootID; },
         [&](int64_t source, int64_t copy) {
@@ -126,7 +126,9 @@ CatalogResult CDBCollectionInterface::CopyCollectionTree(
                 CATALOG_TRY(AddCollectionQuery(copy, rule));
             return Success;
         },
-        copyID);
+        copyID));
+    Tables().NotifyChange(CatalogChange::Collections); // of categories and keywords, an edit follows that tells it
+    return Success;
 }
 
 CatalogResult CDBCollectionInterface::MergeCollections(int64_t sourceID, int64_t targetID)

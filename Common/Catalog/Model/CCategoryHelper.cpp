@@ -156,6 +156,9 @@ bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int6
     CDBCategoryRec category, parent;
     if (!GetCategoryInfo(categoryID, category) || (newParentID != 0 && !GetCategoryInfo(newParentID, parent)))
         return false;
+    CDBCategoryRootRec root; // whose icon a copy keeps, as one that is moved does
+    if (newParentID == 0 && iconID == 0 && m_database.Do(Request::GetCategoryRootInfo, category.CAT_ROOTID, root))
+        iconID = root.ICON_ID;
     const int64_t rootID = newParentID != 0 ? parent.CAT_ROOTID : AddRoot(category.NAME, iconID, nullptr);
     const auto copyTree
         = [&] { return m_database.Do(Request::CopyCategoryTree, categoryID, rootID, newParentID, copyID); };
