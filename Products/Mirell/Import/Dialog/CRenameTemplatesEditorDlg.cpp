@@ -128,6 +128,8 @@ void CRenameTemplatesEditorDlg::accept()
     QString current = GetCurrentName();
     for (const auto& [name, own] : CAcquireOptions::GetDefaultRenameTemplates()) {
         orv::TRenameTemplate& edited = m_templates[name];
+        if (edited.text.trimmed().isEmpty()) // nothing to keep
+            edited = own;
         if (edited == own)
             continue;
         const auto newName
