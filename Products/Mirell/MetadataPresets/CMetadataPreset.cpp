@@ -1,5 +1,6 @@
 #include "Products/Mirell/MetadataPresets/CMetadataPreset.h"
 
+#include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/Metadata/XmpPacket.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
@@ -46,6 +47,12 @@ constexpr CMetadataPreset::Field Fields[] = {
     {Text, "IptcCredit", MDSF_IPTC_CREDIT, 3072},
     {Text, "IptcCopyrightNotice", MDSF_IPTC_COPYRIGHTNOTICE, 3072},
     {Text, "IptcRightsUsageTerms", MDSF_IPTC_USAGETERMS, 3072},
+    {Text, "IptcSupplementalCategories", MDSF_IPTC_SUPPLEMENTALCATEGORIES},
+    {Text, "IptcEditStatus", MDSF_IPTC_EDITSTATUS, 64},
+    {Text, "IptcFixtureIdentifier", MDSF_IPTC_FIXTUREINDENTIFIER, 32},
+    {Text, "IptcOriginatingProgram", MDSF_IPTC_ORIGINATINGPROGRAM, 32},
+    {Choice, "IptcObjectCycle", MDSF_IPTC_OBJECTCYCLE},
+    {Date, "IptcReleaseDate", MDSF_IPTC_RELEASEDATETIME},
     {Text, "Caption", MDSF_DB_CAPTION},
     {Date, "DBDateTime", MDSF_DB_DATE},
     {Text, "DBAuthor", MDSF_DB_AUTHOR},
@@ -156,9 +163,18 @@ CMetadataPreset CMetadataPresets::Load(const QString& name)
             own.OpenSubKey(key, ValueName(Fields[i]));
             value.isDated = own.GetDWORD(u"Enabled"_s, 0) != 0;
             value.date = FileTime(own.GetQWORD(u"Value"_s));
-        } else if (constexpr uint32_t none = ~0U; Fields[i].kind == Text
-                   || key.GetDWORD(ValueName(Fields[i]), none) == none) { // a template has a number
+            continue;
+        }
+        constexpr uint32_t none = ~0U;
+        const uint32_t place = Fields[i].kind == Choice ? key.GetDWORD(ValueName(Fields[i]), none) : none;
+        if (place == none) {
             value.text = key.GetString(ValueName(Fields[i]), value.text);
+        } else { // a template has a place in the list, where "leave it" and "clear it" follow
+            const auto items = CMetadataFieldDefn::GetBuiltIn(Fields[i].tag).GetLookupItems();
+            if (place < items.size())
+                value.text = items[place].VALUE;
+            else if (place == items.size() + 1)
+                value.text.clear();
         }
     }
     return preset;

@@ -17,6 +17,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QToolButton>
+#include <QToolTip>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -115,6 +116,10 @@ QWidget* CMetadataPresetForm::MakeField(size_t index, const CDataManager& dataMa
         connect(text, &QLineEdit::textChanged, this, [value, changed](const QString& typed) {
             value().text = typed.trimmed();
             changed();
+        });
+        connect(text, &QLineEdit::inputRejected, this, [text] {
+            QToolTip::showText(text->mapToGlobal(QPoint(0, text->height())),
+                Str(59165, "There is no room for more than %1 letters.").arg(text->maxLength()), text);
         });
         connect(more, &QToolButton::clicked, this, [this, text, more, tag = field.tag] {
             QMenu menu;

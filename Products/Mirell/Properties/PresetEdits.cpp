@@ -22,10 +22,13 @@ std::vector<FieldEdit> MakePresetEdits(const CMetadataPreset& preset, const CDat
         } else if (value.text == u"*") {
             continue;
         } else if (kind == CMetadataPreset::Field::Kind::Choice) {
-            const auto item = dataManager.GetFieldDefinition(tag).FindLookupItemByValue(value.text);
-            if (!item && !value.text.isEmpty())
+            const auto items = dataManager.GetFieldDefinition(tag).GetLookupItems();
+            const auto item = std::ranges::find_if(items, [&value](const CDBLookupListItemRec& each) {
+                return each.VALUE.compare(value.text, Qt::CaseInsensitive) == 0; // as the form finds it
+            });
+            if (item == items.end() && !value.text.isEmpty())
                 continue; // this catalog has no such choice
-            edit.text = item ? item->KEY : QString();
+            edit.text = item != items.end() ? item->KEY : QString();
         } else if (IsListOfWords(tag)) {
             edit.added = CMultiValueRichEditCtrl::Split(value.text);
             edit.isWholeList = edit.added.removeAll(u"*"_s) == 0;

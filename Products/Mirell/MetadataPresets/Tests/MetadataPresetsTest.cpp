@@ -1,6 +1,9 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Settings/COptions.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetForm.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
 
@@ -29,6 +32,21 @@ TEST(MetadataPresets, ComeBackFromSettingsAndDocuments)
     EXPECT_FALSE(CMetadataPresets::Save(uR"(a\b)"_s, preset)) << "that would be two";
     EXPECT_TRUE(CMetadataPresets::Remove(u"Press"_s));
     EXPECT_FALSE(CMetadataPresets::Exists(u"Press"_s));
+}
+
+TEST(MetadataPresets, TemplatesOfTheBatchToolBringTheirChoicesAlong)
+{
+    const auto items = CMetadataFieldDefn::GetBuiltIn(MDSF_IPTC_URGENCY).GetLookupItems();
+    const auto fields = CMetadataPreset::GetFields();
+    const auto urgency = std::ranges::find(fields, MDSF_IPTC_URGENCY, &CMetadataPreset::Field::tag) - fields.begin();
+    const orv::RegKey key(
+        orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + uR"(\BatchSetMetadata\Templates\Holidays)"_s);
+    for (const auto& [place, text] :
+        {std::pair(size_t{1}, items.at(1).VALUE), {items.size(), u"*"_s}, {items.size() + 1, QString()}}) {
+        key.SetDWORD(u"BatchSetMetadataIptcUrgency"_s, uint32_t(place));
+        EXPECT_EQ(CMetadataPresets::Load(u"Holidays"_s).values[size_t(urgency)].text, text);
+    }
+    EXPECT_TRUE(CMetadataPresets::Remove(u"Holidays"_s));
 }
 
 TEST(MetadataPresets, RefuseOtherFiles)
