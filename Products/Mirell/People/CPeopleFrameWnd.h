@@ -109,4 +109,9 @@ private:
     QAction *m_unnamedViewAction = nullptr, *m_thumbnailAction = nullptr; // show them in their bar
     CPeopleFolderTreeDlg* m_folders = nullptr;
     QByteArray m_usualLayout;
+    struct PaneOfView {
+        bool isWanted = false; // by the view that is shown
+        bool isClosed = false; // people have closed it there
+    };
+    std::map<int, PaneOfView> m_panesOfViews;
 };

@@ -108,6 +108,7 @@ void CPeopleFrameWnd::TakeViewCommands()
     On(Cmd::RefreshPeople, [this] { ReloadAll(); });
     On(Cmd::ResetLayout, [this] {
         LoadLayout(m_usualLayout);
+        m_panesOfViews.clear(); // what people have closed comes back
         ShowView(m_kind); // which has panes of its own
     });
 

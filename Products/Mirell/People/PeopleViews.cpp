@@ -120,10 +120,14 @@ void CPeopleFrameWnd::ShowView(PeopleViewKind kind)
     m_thumbnailAction->setVisible(kind != PeopleViewKind::Named);
     const auto showPane = [this](int id, bool isWanted) {
         CMirellDockingControlBar* const pane = Pane(id);
+        PaneOfView& state = m_panesOfViews[id];
+        if (state.isWanted)
+            state.isClosed = !pane->IsOpen() && !IsHiddenWithItsSide(*pane);
+        state.isWanted = isWanted;
         if (!isWanted)
             pane->SetAutoHide(false);
         if (!pane->IsAutoHide() && !IsHiddenWithItsSide(*pane))
-            pane->setVisible(isWanted);
+            pane->setVisible(isWanted && (pane->IsOpen() || !state.isClosed));
     };
     showPane(Cmd::SuggestionsPane, kind == PeopleViewKind::PersonFaces);
     showPane(Cmd::SimilarFacesPane, isUnnamed && m_document->GetUnnamedViewType() == UnnamedView::Groups);
