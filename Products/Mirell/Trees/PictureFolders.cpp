@@ -14,7 +14,6 @@ using Request = CDatabaseRequestManager;
 
 namespace {
 
-// Other kinds, such as photo discs, aren't offered.
 struct RootKind {
     const char* type;
     int name;
@@ -23,7 +22,7 @@ struct RootKind {
 constexpr RootKind Kinds[] = {{"Local", orv::TextId(47609, "This computer"), "pc-display"},
     {"Remote", orv::TextId(47610, "Network"), "hdd-network"},
     {"Removable", orv::TextId(47611, "Removable drives"), "usb-drive"},
-    {"CD/DVD", orv::TextId(47613, "CDs and DVDs"), "disc"}};
+    {"PhotoDisc", orv::TextId(47612, "Photo discs"), "disc"}, {"CD/DVD", orv::TextId(47613, "CDs and DVDs"), "disc"}};
 
 QString GetRootName(const CDBFolderRootRec& root, const std::vector<orv::Volume>& volumes)
 {
