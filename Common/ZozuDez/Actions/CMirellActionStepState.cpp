@@ -64,9 +64,11 @@ int CMirellActionStepState::MapIndex(int recorded, bool addsLayer) const
 
 bool CMirellActionStepState::SelectTarget(const ActionLayers& layers, EditTarget target)
 {
-    if (m_how.targeting == LayerTargeting::Selected) // a step that adds a mask leaves that selected
-        return Document().GetEditTarget() == m_editTarget
-            || Document().SelectLayerByIndex(GetTargetIndex(), m_editTarget);
+    if (m_how.targeting == LayerTargeting::Selected) { // a step that adds a mask leaves that selected
+        const auto layer = Document().GetLayer(GetTargetIndex());
+        const EditTarget wanted = layer && layer->HasMask() ? m_editTarget : EditTarget::Image;
+        return Document().GetEditTarget() == wanted || Document().SelectLayerByIndex(GetTargetIndex(), wanted);
+    }
     const int index = m_how.targeting == LayerTargeting::SelectedLayer
         ? GetTargetIndex()
         : MapIndex(layers.GetFirst(), layers.adds != ActionLayers::None);

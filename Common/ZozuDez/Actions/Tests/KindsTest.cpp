@@ -363,6 +363,26 @@ TEST(ActionKinds, AFilterChangesTheLayerAfterAStepThatGaveItAMask)
     EXPECT_EQ(played.document.layers[0].GetMask()->GetPixel(1, 1).red, 255);
 }
 
+TEST(ActionKinds, AFilterChangesTheLayerAfterAStepThatTookItsMaskAway)
+{
+    TestSession test;
+    test.Open();
+    ASSERT_TRUE(test.session.Masks().ResetMask(0, true));
+    ASSERT_TRUE(test.Document().SelectLayerByIndex(0, EditTarget::Mask));
+    EditState played = test.session.Picture().GetState();
+    const auto getRed = [&played] { return played.document.layers[0].GetImage()->GetPixel(1, 1).red; };
+    const int before = getRed();
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Masks().DeleteMask(0));
+    ActionSteps steps = recorder.GetSteps();
+    const FilterDescription& page = *FindFilterDescription("Negative");
+    steps.push_back(Record(page, page.defaults, {64, 48}));
+    const CActionScript script(u"Test"_s, {}, steps);
+    ASSERT_EQ(RunOnDocument(script, played, ScriptRun::For(script, true)).outcome, RunResult::Done);
+    EXPECT_EQ(getRed(), 255 - before);
+}
+
 // Else the whole action would be lost with it, though the plug-in may come back.
 TEST(ActionKinds, AStepWhosePlugInIsMissingStaysAndTellsOfIt)
 {
