@@ -40,4 +40,9 @@ QTransform CUndoRedoOpContainer::GetGeometry() const
     return all;
 }
 
+bool CUndoRedoOpContainer::KeepsPicture() const
+{
+    return std::ranges::all_of(m_children, [](const auto& child) { return child->KeepsPicture(); });
+}
+
 } // namespace orv

@@ -16,6 +16,7 @@ public:
     [[nodiscard]] CacheDIBs GetCacheDIBs() const override;
     [[nodiscard]] EditActions GetActions() const override; // its own, then the children's
     [[nodiscard]] QTransform GetGeometry() const override;
+    [[nodiscard]] bool KeepsPicture() const override;
 
 private:
     std::vector<UndoOperationPtr> m_children;

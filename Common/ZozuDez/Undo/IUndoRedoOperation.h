@@ -40,7 +40,7 @@ public:
     void Describe(const IUndoRedoParams& record, std::shared_ptr<CEditAction> action);
     [[nodiscard]] const QString& GetName() const { return m_name; }
     [[nodiscard]] int GetLayerIndex() const { return m_layer; }
-    [[nodiscard]] bool KeepsPicture() const { return m_keepsPicture; }
+    [[nodiscard]] virtual bool KeepsPicture() const { return m_keepsPicture; }
 
     // True: this one now covers both steps, with the name and action of the later one.
     bool MergeWith(IUndoRedoOperation& next);

@@ -157,7 +157,11 @@ struct CUndoRedoParamSetMask : CUndoRedoParamAddMask {
 
 using CUndoRedoParamDeleteMask = PlainParams<struct DeleteMaskTag>;
 using CUndoRedoParamInvertMask = PlainParams<struct InvertMaskTag>;
-using CUndoRedoParamSetAdjustmentMask = PlainParams<struct AdjustmentMaskTag>;
+
+struct CUndoRedoParamSetAdjustmentMask : IUndoRedoParams {
+    using IUndoRedoParams::IUndoRedoParams;
+    [[nodiscard]] bool KeepsPicture() const override { return true; }
+};
 
 struct CUndoRedoParamSelection : IUndoRedoParams {
     using IUndoRedoParams::IUndoRedoParams;
@@ -203,10 +207,12 @@ struct CUndoRedoParamFilter : IUndoRedoParams {
     EditTarget target = EditTarget::Image;
     QSize imageSize;
     bool isOnNewLayer = false;
+    bool filtersSelection = false;
     RenderingParams rendering;
     ChannelMode channel{};
     std::shared_ptr<const PixelTargetingMaskParams> targeting;
     std::shared_ptr<const CSelectiveAdjustmentInstructions> brushOrGradient;
+    [[nodiscard]] bool KeepsPicture() const override { return filtersSelection; }
 };
 
 struct CUndoRedoParamResizeCanvas : IUndoRedoParams {

@@ -117,6 +117,7 @@ CUndoRedoParamFilter CFilterSession::MakeRecord(const FilterJob& job, const Edit
     record.target = state.GetTarget();
     record.imageSize = state.document.GetCanvasSize();
     record.isOnNewLayer = job.newLayer.has_value();
+    record.filtersSelection = job.traits.filtersSelection;
     record.rendering = m_parts.selection.GetRenderingParams();
     record.channel = job.limits.options.channel;
     record.targeting = job.limits.targeting.params;

@@ -150,6 +150,10 @@ TEST_F(FilterSessionTest, RefinesTheSelectionItself)
     EXPECT_FALSE(session.Selection().GetSelection()->IsSelected(Inside));
     EXPECT_TRUE(IP_PixelsEqual(Previewed(), original));
     EXPECT_FALSE(view.image.pixels);
+
+    OpenTestFilter(session);
+    Brush(session, Box);
+    EXPECT_FALSE(session.History().IsModified()) << "no file holds a selection or a filter's mask";
 }
 
 TEST_F(FilterSessionTest, FeathersTheSelection)
