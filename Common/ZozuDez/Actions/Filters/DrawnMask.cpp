@@ -2,11 +2,10 @@
 
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Drawing/CBrushStroke.h"
-#include "Common/PImage/Drawing/CGradientField.h"
-#include "Common/PImage/Drawing/ShapeInstructions.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/StoredFields.h"
 #include "Common/PImage/Masks.h"
+#include "Common/PImage/Strokes/DrawingInstruction.h"
 
 namespace orv {
 
@@ -67,15 +66,9 @@ bool LoadGradient(const CXMLNode& element, GradientCursorInfo& gradient)
 CDIBPtr DrawMask(const CSelectiveAdjustmentInstructions& mask, QSize size, const CDIBPtr& picture)
 {
     CDIBPtr drawn;
-    if (mask.gradient) {
-        const GradientCursorInfo& from = *mask.gradient;
-        CGradientInstructions gradient(from.isRadial);
-        gradient.Points = {from.start, from.end, from.radialStart, from.radialEnd};
-        gradient.Reverse = from.invertRadial;
-        gradient.Feathering = from.radialFeathering;
-        gradient.Squareness = from.radialSquareness;
-        drawn = CreateGradientMask(gradient, size);
-    } else if ((drawn = CDIBFactory::GetInstance()->GetGrayDIB(size.width(), size.height())))
+    if (mask.gradient)
+        drawn = DrawGradient(*mask.gradient, size);
+    else if ((drawn = CDIBFactory::GetInstance()->GetGrayDIB(size.width(), size.height())))
         IP_Fill(drawn, {});
     for (const auto& instruction : mask.strokes) {
         const auto* stroke = dynamic_cast<const CAirbrushInstructions*>(instruction.get());

@@ -603,8 +603,8 @@ TEST(ActionKinds, AdjustmentLayersPlayAsTheyWereSet)
 // Each of them alone, and all at once.
 TEST(ActionKinds, AFilterPlaysWithinItsLimits)
 {
-    enum { Selection = 1, Blending = 2, Channel = 4, Targeting = 8, Brush = 16, All = 31 };
-    for (const int limits : {Selection, Blending, Channel, Targeting, Brush, All}) {
+    enum { Selection = 1, Blending = 2, Channel = 4, Targeting = 8, Brush = 16, All = 31, Gradient = 32 };
+    for (const int limits : {Selection, Blending, Channel, Targeting, Brush, All, Gradient}) {
         SCOPED_TRACE(limits);
         TestEditView test({.tools = GetToolTable(), .filters = GetFilterTable()});
         CEditMgr& session = test.session;
@@ -637,6 +637,12 @@ TEST(ActionKinds, AFilterPlaysWithinItsLimits)
             auto* brush = static_cast<CDrawingTool*>(session.Tools().CreateTool(ToolFamily::Drawing, PageBrushTool));
             brush->SetNibWidth(60);
             test.Drag({60, 60}, {250, 180});
+        }
+        if (limits & Gradient) {
+            session.Brushes().ActivateAdjustmentTarget({SAKind::LinearGradient, SATab::Edit});
+            session.Tools().CreateTool(ToolFamily::Drawing, LinearMaskTool);
+            test.Drag({60, 60}, {250, 180});
+            session.Brushes().InvertMask();
         }
         session.Filters().ApplyFilter();
         test.Wait();

@@ -105,7 +105,7 @@ bool CFilterSession::BlocksUndo() const
     if (!IsOpen())
         return false;
     const FilterTraits traits = m_pFilter->GetTraits();
-    return !traits.allowsUndo && !traits.paintsInView && m_parts.brushes.GetAdjustmentTarget().kind != SAKind::Brush;
+    return !traits.allowsUndo && !traits.paintsInView && m_parts.brushes.GetAdjustmentTarget().kind == SAKind::None;
 }
 
 CUndoRedoParamFilter CFilterSession::MakeRecord(const FilterJob& job, const EditState& state) const

@@ -61,20 +61,11 @@ SAInstructionsPtr WithStroke(const SAInstructionsPtr& before, std::shared_ptr<co
     return std::make_shared<const CSelectiveAdjustmentInstructions>(std::move(instructions));
 }
 
-SAInstructionsPtr Inverted(const SAInstructionsPtr& before, SAKind kind)
+SAInstructionsPtr Inverted(const SAInstructionsPtr& before)
 {
-    if (kind == SAKind::Brush || !before || !before->gradient) {
-        const auto inversion = std::make_shared<CAirbrushInstructions>();
-        inversion->Invert = true;
-        return WithStroke(before, inversion);
-    }
-    auto instructions = std::make_shared<CSelectiveAdjustmentInstructions>(*before);
-    GradientCursorInfo& gradient = *instructions->gradient;
-    if (gradient.isRadial)
-        gradient.invertRadial = !gradient.invertRadial;
-    else
-        std::swap(gradient.start, gradient.end);
-    return instructions;
+    const auto inversion = std::make_shared<CAirbrushInstructions>();
+    inversion->Invert = true;
+    return WithStroke(before, inversion);
 }
 
 } // namespace
@@ -127,19 +118,19 @@ void CSelectiveAdjustment::SetSlot(SAKey key, int index, SAMaskSlot slot)
     Q_EMIT MaskChanged(GetCanvas());
 }
 
-void CSelectiveAdjustment::Record(const QString& name, SAKey key, const SAMaskSlot& before)
+void CSelectiveAdjustment::Record(const QString& name, const SAMaskSlot& before)
 {
     m_history.AddOperation(CUndoRedoParamSetAdjustmentMask(name),
-        std::make_unique<CUndoRedoOpSetAdjustmentMask>(*this, key, m_index, before));
+        std::make_unique<CUndoRedoOpSetAdjustmentMask>(*this, m_target, m_index, before));
 }
 
-void CSelectiveAdjustment::Change(const QString& name, SAKey key, SAMaskSlot slot)
+void CSelectiveAdjustment::Change(const QString& name, SAMaskSlot slot)
 {
     if (!HasTarget() || !m_history.PrepareStep())
         return;
-    const SAMaskSlot before = m_store.Slot(key, m_index);
-    SetSlot(key, m_index, std::move(slot));
-    Record(name, key, before);
+    const SAMaskSlot before = Current();
+    SetSlot(m_target, m_index, std::move(slot));
+    Record(name, before);
 }
 
 bool CSelectiveAdjustment::BeginStroke()
@@ -167,7 +158,7 @@ void CSelectiveAdjustment::CommitAdjustmentStroke(std::shared_ptr<const DrawingI
         return;
     const SAMaskSlot before = std::exchange(m_gesture, {})->before;
     Current().instructions = WithStroke(before.instructions, std::move(stroke));
-    Record(Str(45241, "Adjustment mask"), m_target, before);
+    Record(Str(45241, "Adjustment mask"), before);
 }
 
 void CSelectiveAdjustment::CancelStroke()
@@ -190,30 +181,38 @@ void CSelectiveAdjustment::CommitGradient(const GradientCursorInfo& gradient, co
         Current() = std::exchange(m_gesture, {})->before;
     const auto instructions = std::make_shared<CSelectiveAdjustmentInstructions>();
     instructions->gradient = gradient;
-    const SAMaskSlot slot{CDIBAndCachedVersions(mask), instructions};
-    if (m_target.tab == SATab::Edit)
-        Current() = slot;
-    Change(Str(45242, "Move adjustment mask"), m_target.tab == SATab::Edit ? EditBrush : m_target, slot);
+    Change(Str(45242, "Move adjustment mask"), {CDIBAndCachedVersions(mask), instructions});
 }
 
 void CSelectiveAdjustment::FillMask()
 {
     if (const CDIBPtr white = GetBlankPixels(GetCanvas().size(), FormatGray8, Blank::White))
-        Change(Str(45243, "Change adjustment mask"), m_target,
-            {CDIBAndCachedVersions(white), Inverted({}, SAKind::Brush)});
+        Change(Str(45243, "Change adjustment mask"), {CDIBAndCachedVersions(white), Inverted({})});
 }
 
 void CSelectiveAdjustment::ClearMask()
 {
-    Change(Str(45243, "Change adjustment mask"), m_target, {});
+    Change(Str(45243, "Change adjustment mask"), {});
 }
 
 void CSelectiveAdjustment::InvertMask()
 {
-    const CDIBPtr mask = HasTarget() ? CDIBFactory::GetInstance()->Clone(GetMask().GetVersion()) : CDIBPtr();
-    if (mask && IP_InvertGray(mask))
-        Change(Str(45243, "Change adjustment mask"), m_target,
-            {CDIBAndCachedVersions(mask), Inverted(Current().instructions, m_target.kind)});
+    if (!HasTarget())
+        return;
+    const SAInstructionsPtr drawn = Current().instructions;
+    if (drawn && drawn->gradient && drawn->strokes.empty()) { // its handles show it, and can be dragged on
+        const auto turned = std::make_shared<CSelectiveAdjustmentInstructions>(*drawn);
+        GradientCursorInfo& gradient = *turned->gradient;
+        if (gradient.isRadial)
+            gradient.invertRadial = !gradient.invertRadial;
+        else
+            std::swap(gradient.start, gradient.end);
+        if (const CDIBPtr mask = DrawGradient(gradient, GetCanvas().size()))
+            Change(Str(45243, "Change adjustment mask"), {CDIBAndCachedVersions(mask), turned});
+    } else if (const CDIBPtr mask = CDIBFactory::GetInstance()->Clone(GetMask().GetVersion());
+               mask && IP_InvertGray(mask)) {
+        Change(Str(45243, "Change adjustment mask"), {CDIBAndCachedVersions(mask), Inverted(drawn)});
+    }
 }
 
 void CSelectiveAdjustment::PutMaskAside()
@@ -233,11 +232,11 @@ bool CSelectiveAdjustment::HasSavedMask() const
 
 bool CSelectiveAdjustment::RestoreSavedMask()
 {
-    if (m_target != EditBrush || !HasSavedMask())
+    if (m_target.tab != SATab::Edit || !HasSavedMask())
         return false;
     const Result<CDIBPtr> mask = m_saved.mask->Get();
     if (mask)
-        Change(Str(45243, "Change adjustment mask"), m_target, {CDIBAndCachedVersions(*mask), m_saved.instructions});
+        Change(Str(45243, "Change adjustment mask"), {CDIBAndCachedVersions(*mask), m_saved.instructions});
     return mask.has_value();
 }
 

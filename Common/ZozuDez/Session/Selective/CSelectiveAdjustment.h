@@ -38,7 +38,7 @@ public:
     void CommitAdjustmentStroke(std::shared_ptr<const DrawingInstruction> stroke);
     void CancelStroke();
 
-    // While the handles are dragged, a mask of any size; then the real one. In Edit the brush goes on from it.
+    // While the handles are dragged, a mask of any size; then the real one.
     void ShowGradient(const CDIBPtr& mask);
     void CommitGradient(const GradientCursorInfo& gradient, const CDIBPtr& mask);
 
@@ -72,8 +72,8 @@ private:
     [[nodiscard]] bool HasTarget() const { return m_target.kind != SAKind::None; }
     [[nodiscard]] SAMaskSlot& Current() { return m_store.Slot(m_target, m_index); }
     [[nodiscard]] QRect GetCanvas() const;
-    void Change(const QString& name, SAKey key, SAMaskSlot slot);
-    void Record(const QString& name, SAKey key, const SAMaskSlot& before);
+    void Change(const QString& name, SAMaskSlot slot);
+    void Record(const QString& name, const SAMaskSlot& before);
     void ChangeOverlay(const std::function<void()>& change);
 
     CEditedPicture& m_picture;

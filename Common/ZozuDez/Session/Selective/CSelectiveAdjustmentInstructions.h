@@ -1,7 +1,10 @@
 // How a mask was drawn, by a gradient or by strokes, so that an action or a developed picture can draw it again.
 #pragma once
 
+#include "Common/PImage/CDIBPtr.h"
+
 #include <QPointF>
+#include <QSize>
 
 #include <memory>
 #include <optional>
@@ -33,6 +36,8 @@ struct GradientCursorInfo {
 
     bool operator==(const GradientCursorInfo&) const = default;
 };
+
+[[nodiscard]] CDIBPtr DrawGradient(const GradientCursorInfo& gradient, QSize size); // as a mask
 
 // Shared as a constant: a change makes a new one, and whoever holds the old one keeps it.
 class CSelectiveAdjustmentInstructions {

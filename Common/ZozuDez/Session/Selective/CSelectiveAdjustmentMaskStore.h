@@ -1,5 +1,5 @@
-// CSelectiveAdjustmentMaskStore: the masks of brushes and gradients: eight for each kind and tab. Edit uses the first
-// of the Tuning tab's.
+// CSelectiveAdjustmentMaskStore: the masks of brushes and gradients: eight for each kind and tab. A filter in Edit has
+// only one, whatever draws on it: the first brush mask of the Tuning tab.
 #pragma once
 
 #include "Common/LayerEngine/CDIBAndCachedVersions.h"
@@ -26,7 +26,7 @@ public:
 private:
     [[nodiscard]] static size_t ListOf(SAKey key)
     {
-        const bool isKnown = key.kind >= SAKind::Brush && key.tab >= SATab::Edit && key.tab <= SATab::Detail;
+        const bool isKnown = key.kind >= SAKind::Brush && (key.tab == SATab::Tuning || key.tab == SATab::Detail);
         return isKnown ? size_t(key.kind) - size_t(SAKind::Brush) + (key.tab == SATab::Detail ? 3 : 0) : 0;
     }
 

@@ -181,6 +181,32 @@ TEST(Gradient, LimitsAnAdjustmentAndComesBackFromItsText)
     EXPECT_LE(LargestDifference(entry.Mask, mask), 1);
 }
 
+TEST(Gradient, IsTheMaskOfAFilterLikeWhatTheBrushPaints)
+{
+    TestTools test;
+    CSelectiveAdjustment& masks = test.session.Brushes();
+    const auto levels = [&] {
+        const CDIBPtr mask = masks.GetMask().GetVersion();
+        return std::pair<int, int>(mask->GetPixel(50, 100).red, mask->GetPixel(350, 100).red);
+    };
+    masks.ActivateAdjustmentTarget({SAKind::LinearGradient, SATab::Edit});
+    test.Choose(LinearMaskTool);
+    test.Drag({100, 100}, {300, 100});
+    EXPECT_EQ(levels(), std::pair(255, 0));
+    masks.InvertMask();
+    EXPECT_EQ(levels(), std::pair(0, 255));
+
+    test.session.Tools().CreateTool(ToolFamily::Drawing, NoTool);
+    masks.ActivateAdjustmentTarget({SAKind::Brush, SATab::Edit});
+    test.Choose(PageBrushTool).SetNibWidth(30);
+    test.Drag({50, 100}, {60, 100});
+    EXPECT_EQ(levels(), std::pair(255, 255));
+    for (const auto& [left, right] : {std::pair(0, 255), {255, 0}, {0, 0}}) {
+        EXPECT_TRUE(test.session.History().Undo());
+        EXPECT_EQ(levels(), std::pair(left, right));
+    }
+}
+
 TEST(OtherTools, TheEyedropperPicksAndTheSelectionBrushSelects)
 {
     TestTools test;
