@@ -61,6 +61,25 @@ TEST(Renderer, AShadowFallsRightAndDown)
     EXPECT_EQ(ColourAt(Flat(document), 40, 40), QColor(Qt::black));
 }
 
+TEST(Renderer, EffectsGrowWithThePicture)
+{
+    const CLayerEffect effects[] = {CLayerEffectInnerGlow{.active = true, .blur = 3}, CLayerEffectBevel{.active = true},
+        CLayerEffectBlur{.active = true, .strength = 40}};
+    for (const CLayerEffect& effect : effects) {
+        const auto enlarged = [&](int factor) {
+            const QSize size = QSize(100, 80) * factor;
+            const auto document = DocumentOf({GetBlankPixels(size, FormatBGRA32, Blank::White),
+                Patch(size, Qt::red, {30 * factor, 20 * factor, 40 * factor, 40 * factor})});
+            LayerProperties properties;
+            properties.effects.SetEffect(effect);
+            properties.ScaleLengths(factor);
+            document->SetLayerEffects(1, properties.effects);
+            return ToQImage(Flat(document)).scaled(100, 80, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        };
+        EXPECT_LT(MeanDifference(enlarged(1), enlarged(12)), 1) << effect.index();
+    }
+}
+
 // Whatever the view keeps from frame to frame, it must show what a new rendering shows.
 TEST(Renderer, TheViewNeverShowsWhatIsStale)
 {

@@ -7,8 +7,8 @@ namespace orv {
 
 namespace {
 
-// Files may hold any number.
-float Length(float pixels, float scale, float most = 250)
+// Files may hold any number. In a picture that was enlarged, an effect is larger than any slider makes it.
+float Length(float pixels, float scale, float most = 2500)
 {
     return ClampProperty(pixels, 0, most) * scale;
 }
@@ -134,7 +134,7 @@ Drawn Inside(const Drawn& layer, const Drawn& paint, BlendMode mode)
 
 Drawn Draw(const Drawn& layer, const CLayerEffectInnerGlow& glow, float scale)
 {
-    const Drawn rim = Thickened(Edges(layer), int(Length(glow.thickness, scale, 200) / 2));
+    const Drawn rim = Thickened(Edges(layer), int(Length(glow.thickness, scale, 1000) / 2));
     const Drawn soft = Blurred(rim, Length(glow.blur, scale), Channels::Alpha);
     return Inside(layer, Coloured(soft, glow.colour, glow.opacity), glow.blendMode);
 }
@@ -159,7 +159,7 @@ Drawn Draw(const Drawn& layer, const CLayerEffectBevel& bevel, float scale)
     const Drawn heights = Coloured(Blurred(layer, radius, Channels::Alpha), MakeColorRef(255, 255, 255), 100);
     // The grey of the light is blurred as an alpha, which takes one plane in place of four.
     Drawn light = WithPlanesFrom(Through(heights, emboss, 2), 1, std::nullopt);
-    light.bounds.adjust(-1000, -1000, 1000, 1000); // it is grey, not see-through, beside the layer
+    light.bounds.adjust(-3000, -3000, 3000, 3000); // it is grey, not see-through, beside the layer
     light = WithPlanesFrom(Blurred(light, radius / 5, Channels::Alpha), 3, 1.0F);
 
     const auto lit = std::make_shared<CD2DEffectBumpMapBlend>();

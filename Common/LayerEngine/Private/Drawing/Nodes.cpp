@@ -314,7 +314,8 @@ Drawn Blurred(const Drawn& picture, float deviation, Channels channels)
     int step = 2;
     while (deviation / float(step) > mostDirect)
         step *= 2;
-    const auto store = std::make_shared<PlaneStore>((LayerTileSize / step).expandedTo({4, 4}));
+    const int side = std::clamp(512 / step, 1, 4); // what it is made of has to fit into memory
+    const auto store = std::make_shared<PlaneStore>((LayerTileSize / step).expandedTo({side, side}));
     store->SetCapacity(1024);
     const Drawn reduced{ReducedBy(picture.node, step, channels),
         Around(QTransform::fromScale(1.0 / step, 1.0 / step).mapRect(QRectF(picture.bounds))), {}};

@@ -35,7 +35,7 @@ public:
     // In half turns: the light comes from the right at 0, from above at 0.5; it stands overhead at an elevation of 0.5.
     void SetAzimuth(float halfTurns) { m_azimuth = ClampProperty(halfTurns, -1, 1); }
     void SetElevation(float halfTurns) { m_elevation = ClampProperty(halfTurns, -1, 1); }
-    void SetWeight(float weight) { m_weight = ClampProperty(weight, -1, 1); }
+    void SetWeight(float weight) { m_weight = ClampProperty(weight, -10, 10); } // grows with the picture
     void SetScale(float scale)
     {
         m_scale = ClampProperty(scale, 0, 100);
