@@ -75,7 +75,7 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
         if (!file)
             return tl::unexpected(file.error());
         loaded.document = std::move(file->document);
-        loaded.pixels = file->flattened;
+        loaded.pixels = IP_ConvertToAlphaFormat(file->flattened);
     } else if (image->DecodeForSaving(progress)) {
         loaded.document.pixelFormat = image->GetDisplayDIB()->GetPixelFormat();
         loaded.pixels = IP_ConvertToAlphaFormat(image->GetDisplayDIB());

@@ -94,10 +94,14 @@ TEST_F(EditFiles, AGreyPictureIsSavedInColourOnlyWhenItHasGotSome)
             DocumentState document = Load(params.sourcePath, 0)->document;
             document.layers = Load(WriteTiff({MakePage({33, 17}, shown)}), 0)->document.layers;
             params.document = std::make_shared<DocumentState>(document);
-            ASSERT_TRUE(SaveImageAs(params));
-            const auto saved = Load(params.sourcePath, 0);
-            EXPECT_TRUE(IP_PixelsEqual(saved->pixels, FlattenDocument(document)));
-            EXPECT_EQ(saved->document.pixelFormat == grey, shown == grey);
+            for (const uint32_t format : {FormatId("TIFF"), FormatId("ORVC")}) {
+                params.targetPath = format == FormatId("ORVC") ? folder.filePath(u"layers.orvc"_s) : params.sourcePath;
+                params.targetFormat = format;
+                ASSERT_TRUE(SaveImageAs(params));
+                const auto saved = Load(params.targetPath, 0);
+                EXPECT_TRUE(IP_PixelsEqual(saved->pixels, FlattenDocument(document)));
+                EXPECT_EQ(saved->document.pixelFormat == grey, shown == grey);
+            }
         }
 }
 
