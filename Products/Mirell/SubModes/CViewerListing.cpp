@@ -227,7 +227,11 @@ void CViewerListing::DropCurrent()
 {
     CDirRefTable rest = m_entries;
     rest.RemoveAt(m_index);
-    const int next = std::min(m_index, rest.GetCount() - 1);
+    int next = FindNeighbour(1) - 1; // in Edit no film, which would lead out of it
+    if (next < 0)
+        next = FindNeighbour(-1);
+    if (next < 0)
+        next = std::min(m_index, rest.GetCount() - 1);
     m_isCurrentGone = false;
     SetEntries(rest, -1);
     MoveTo(next);

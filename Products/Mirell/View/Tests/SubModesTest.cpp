@@ -221,6 +221,11 @@ TEST(SubModes, ADeletionAsksOnceAndLeavesThePictureOpenUntilItIsDone)
     it.Answer(true);
     it.viewer->OnDirEntriesDeleted(b);
     EXPECT_EQ(it.State(), "edit a c* no");
+
+    it.viewer->Listing().DeleteCurrent([](auto&, auto) {});
+    it.Answer(true);
+    it.viewer->OnDirEntriesDeleted(CDirRefTable({it.Make("c")}));
+    EXPECT_EQ(it.State(), "edit a* no") << "what Edit can't open doesn't end it";
 }
 
 TEST(SubModes, TheNewestWishWaitsForABusyOneAndTheEndCannotBeRefused)
