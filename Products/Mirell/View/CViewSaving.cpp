@@ -48,9 +48,11 @@ CViewSaving::CViewSaving(IViewerHost& host)
     TakeDepthCommands();
     On(
         Cmd::SavePictureAs, [this] { SaveImage(false); }, canSave);
-    // Without a question only what has been saved here before: other pictures would lose by being encoded anew.
+    // Without a question only what has been saved here before: other pictures would lose by being encoded anew. A frame
+    // that is drawn for a look would cut it for good.
     On(
-        Cmd::SavePicture, [this] { SaveImage(m_lastSaved == Listing().GetCurrent()); }, canSave);
+        Cmd::SavePicture,
+        [this] { SaveImage(m_lastSaved == Listing().GetCurrent() && m_view.GetSelection().isEmpty()); }, canSave);
 }
 
 bool CViewSaving::CanSave() const
