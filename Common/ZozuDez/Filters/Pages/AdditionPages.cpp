@@ -81,13 +81,7 @@ FilterRow::Action UseFrame(ViewToolKind kind)
         auto* tool = page.UseTool<CWatermarkTool>(kind);
         if (!tool)
             return;
-        page.Follow(tool, [&page, tool] {
-            const FilterValues& values = page.Values();
-            tool->KeepProportions(values["ConstrainAspect"] * values["AspectRatio"]);
-            if (const QRect place = PlaceOf(values, page.PictureSize()); place != tool->GetRect())
-                tool->SetRect(place);
-        });
-        QObject::connect(tool, &CWatermarkTool::RectChanged, &page, [&page](const QRectF& frame) {
+        const auto placeAt = [&page](const QRectF& frame) {
             const QSizeF picture = page.PictureSize(),
                          size = frame.size() * 100 / std::min(picture.width(), picture.height());
             page.Change(page.Edited()
@@ -96,7 +90,17 @@ FilterRow::Action UseFrame(ViewToolKind kind)
                             .Set("FrameHeight", size.height())
                             .Set("CentreX", frame.center().x() / picture.width())
                             .Set("CentreY", frame.center().y() / picture.height()));
+        };
+        // A text goes where something is selected, once the last used settings are there.
+        if (const auto* text = dynamic_cast<CBubbleTextTool*>(tool); text && text->IsFromSelection())
+            QTimer::singleShot(0, &page, [placeAt, selected = text->GetRect()] { placeAt(selected); });
+        page.Follow(tool, [&page, tool] {
+            const FilterValues& values = page.Values();
+            tool->KeepProportions(values["ConstrainAspect"] * values["AspectRatio"]);
+            if (const QRect place = PlaceOf(values, page.PictureSize()); place != tool->GetRect())
+                tool->SetRect(place);
         });
+        QObject::connect(tool, &CWatermarkTool::RectChanged, &page, placeAt);
     };
 }
 
