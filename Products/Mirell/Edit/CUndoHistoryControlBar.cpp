@@ -85,11 +85,15 @@ void CUndoHistoryControlBar::OnFirstShow()
 void CUndoHistoryControlBar::NoteSteps()
 {
     const CUndoRedoManager& history = m_session.History().GetMainHistory();
+    const CEMMultiLayerManager& document = *m_session.Document();
+    const QStringList before = std::exchange(m_layers, {});
+    for (int index = 0; index < document.GetLayerCount(); ++index)
+        m_layers << document.GetLayerDisplayName(index);
     m_steps.resize(size_t(history.GetCount()));
     if (const int last = history.GetUndoCount() - 1; last >= 0 && m_steps[last].stateId != history.GetStateId()) {
         const IUndoRedoOperation& step = history.GetOperation(last);
         const QString name = QString(step.GetName()).replace(u"&&"_s, u"&"_s);
-        const QString layer = m_session.Document()->GetLayerDisplayName(step.GetLayerIndex());
+        const QString layer = (before.size() > m_layers.size() ? before : m_layers).value(step.GetLayerIndex());
         m_steps[last] = {history.GetStateId(), layer.isEmpty() ? name : u"%1 [%2]"_s.arg(name, layer)};
     }
     ShowSteps();

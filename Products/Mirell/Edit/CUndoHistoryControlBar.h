@@ -32,6 +32,7 @@ private:
     orv::CEditMgr& m_session;
     CModeFrameWnd& m_frame;
     std::vector<Step> m_steps; // in the order of time
+    QStringList m_layers;      // their names, for the step that removes one
     QIcon m_firstThumbnail;
     bool m_showsThumbnails;
     QTreeWidget* m_list = nullptr;
