@@ -16,6 +16,7 @@
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+#include "Common/ZozuDez/Session/CPreviewWorker.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/EditSettingsKey.h"
@@ -190,9 +191,13 @@ void CResizeCanvasToolVT::Commit()
     params.m_filteredImageSize = canvas.size();
     params.m_imageSize = m_picture.size();
     Cancel();
+    const std::vector<int> selected = m_session.Document()->GetSelectedLayerIndices();
+    const EditTarget target = m_session.Document()->GetEditTarget();
     m_session.Layers().SelectLayers({GetColouredLayer()});
     if (m_session.Geometry().ResizeCanvasAllLayers(params) && GetView())
         GetView()->SetZoomMode(ZoomMode::FitWindow);
+    m_session.Worker().WhenIdle(
+        [&session = m_session, selected, target] { session.Layers().SelectLayers(selected, target); });
 }
 
 void CResizeCanvasToolVT::Cancel()

@@ -174,6 +174,7 @@ TEST(Canvas, GrowsWhereItIsDraggedInItsColour)
     test.Wait();
     EXPECT_EQ(test.Document().GetCanvasSize(), QSize(430, 321));
     EXPECT_EQ(test.At({5, 5}), Qt::green);
+    EXPECT_EQ(test.Document().GetSelectedLayerIndex(), 1) << "as before";
     EXPECT_EQ(test.At({40, 25}), ToQImage(test.original).pixelColor(10, 10));
     EXPECT_FALSE(tool.HasPendingChange());
 
