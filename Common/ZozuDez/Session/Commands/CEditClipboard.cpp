@@ -29,7 +29,6 @@ namespace {
 
 constexpr QLatin1StringView TextLayerFormat("application/x-mirell-text-layer-settings");
 constexpr int MessageSeconds = 2;
-constexpr qsizetype LongestPastedText = 20'000; // a layer is a caption, and laying out a book would hold the window
 
 QByteArray PackTextLayer(const CTextLayerSettings& text)
 {
@@ -61,8 +60,8 @@ QStringList FilesOf(const QMimeData& data)
     return paths;
 }
 
-// Pixels come back to Edit as they are, at their place. Others get a picture of the selected part, in the usual colours,
-// made when they ask for it.
+// Pixels come back to Edit as they are, at their place. Others get a picture of the selected part, in the usual
+// colours, made when they ask for it.
 class CCopiedPixels final : public CPictureMimeData {
 public:
     CCopiedPixels(CDIBPtr pixels, const QRect& selected, QByteArray profile)
@@ -190,8 +189,14 @@ bool CEditClipboard::Paste(const QMimeData* data)
             m_files.AddImageFileAsLayer(path, -1);
         return true;
     }
-    if (const QString words = data->text().left(LongestPastedText); !words.isEmpty())
+    if (QString words = data->text(); !words.isEmpty()) {
+        if (words.size() > CEditLayers::LongestText) {
+            words.truncate(CEditLayers::LongestText - words[CEditLayers::LongestText - 1].isHighSurrogate());
+            m_messages.ShowScreenMessage(
+                Str(219040, "A text layer holds %L1 characters at most. The rest was left out.").arg(words.size()), 5);
+        }
         return m_layers.AddTextLayerAt({}, words);
+    }
     if (HasPicture(*data))
         m_messages.ShowError(Str(138000, "“%1” can't be done, and the picture is as it").arg(Str(146003, "Paste")));
     return false;

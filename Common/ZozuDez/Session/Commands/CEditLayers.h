@@ -44,6 +44,7 @@ public:
     bool AddAdjustmentLayer(std::shared_ptr<const CAdjustmentLayerSettings> settings);
     bool AddTextLayer(std::shared_ptr<const CTextLayerSettings> settings);
     bool AddTextLayerAt(QPoint topLeft, const QString& text); // in a size that suits the picture
+    static constexpr int LongestText = 10'000;                // more could not be laid out between two keys
     // What reaches beyond the canvas is kept for the move tool. The index -1 is above the selected layer.
     bool InsertImageLayer(const NewLayerImage& picture, int index = -1);
     // Files that are opened together: below all layers, the first one highest; the top layer is selected. On the

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Tools/Place/IViewManipulator.h"
 
 #include <QElapsedTimer>
@@ -24,7 +25,7 @@ class CTextTool final : public CEditViewTool {
     Q_OBJECT
 
 public:
-    static constexpr int MaxLength = 10'000; // more could not be laid out between two keys
+    static constexpr int MaxLength = CEditLayers::LongestText;
 
     explicit CTextTool(CEditMgr& session);
     ~CTextTool() override;
