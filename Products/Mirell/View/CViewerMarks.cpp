@@ -135,6 +135,8 @@ void CViewerMarks::Mark(const QString& name, Advances advances, const std::funct
 void CViewerMarks::AdvanceAfterChange(Advances advances)
 {
     const auto options = m_host.GetOptions()->Get<CAutoAdvanceOptions>();
+    if (m_host.GetSubMode() != AppMode::View) // who edits a picture wants to go on with it
+        return;
     if (const bool isWanted = (*options.Lock()).*advances; isWanted && options->enabledView)
         Listing().GoTo(Listing().GetCurrentIndex() + 1);
 }
