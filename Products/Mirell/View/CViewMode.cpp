@@ -70,7 +70,7 @@ void CViewMode::ConnectView()
             m_view->SetPage(m_view->GetPage().page + direction);
     });
     connect(m_view, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { StepZoom(direction, at); });
-    connect(m_view, &CImageViewWnd::LeaveRequested, this, [this] { m_host.SwitchTo(AppMode::Manage); });
+    connect(m_view, &CImageViewWnd::LeaveRequested, this, &CViewMode::GoToList);
     connect(
         m_view, &CImageViewWnd::FullScreenRequested, this, [this] { m_host.SetFullScreen(!Frame().isFullScreen()); });
     connect(m_view, &CImageViewWnd::DragRequested, this, &CViewMode::BeginDragImage);

@@ -94,6 +94,7 @@ private:
     bool TakeArrow(const QKeyEvent& event);
     void KeyboardPanStep();
     void BeginDragImage();
+    void GoToList();
 
     const orv::LockedRefPtr<orv::CViewerOptions> m_options;
     CImageViewWnd* const m_view;

@@ -2,6 +2,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
@@ -77,6 +78,13 @@ void CViewMode::KeyboardPanStep()
     m_view->ScrollBy({m_heldNavigation.x() * pixels(way.width()), m_heldNavigation.y() * pixels(way.height())});
 }
 
+// From which the picture came. Who has opened it alone gets its folder.
+void CViewMode::GoToList()
+{
+    const auto group = Frame().GetGroup();
+    group && group->GetFrames().size() > 1 ? m_host.CloseViewer() : m_host.SwitchTo(AppMode::Manage);
+}
+
 bool CViewMode::TakeKey(const QKeyEvent& event)
 {
     // What a field or a list has left over isn't meant for the picture.
@@ -94,7 +102,7 @@ bool CViewMode::TakeKey(const QKeyEvent& event)
         m_host.Step(command == actions.Get(Cmd::NextPicture) ? 1 : -1);
     else if (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) {
         if (!event.isAutoRepeat()) // one that is still held has opened the picture
-            m_host.SwitchTo(AppMode::Manage);
+            GoToList();
     } else if (event.key() != Qt::Key_Escape || event.isAutoRepeat())
         return false;
     else if (m_view->IsZoomingToNextFrame() || !m_view->GetSelection().isEmpty())
