@@ -190,7 +190,7 @@ void CNewImageDlg::OnSideEdited(Qt::Orientation side)
     edited = m_values.ToPixels((isWidth ? m_width : m_height)->GetValue());
     if (!m_ratio)
         return;
-    other = qRound(isWidth ? edited * *m_ratio : edited / *m_ratio);
+    other = std::clamp(qRound(isWidth ? edited * *m_ratio : edited / *m_ratio), 1, CNewImageParams::LongestSide);
     (isWidth ? m_height : m_width)->SetValue(other / m_values.GetPixelsPerUnit());
 }
 
