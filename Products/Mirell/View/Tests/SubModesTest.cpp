@@ -12,6 +12,7 @@
 #include "Products/Mirell/SubModes/CViewerLayouts.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QTemporaryDir>
@@ -346,6 +347,11 @@ TEST(SubModes, AnotherModeGetsThePictureAndEditGoesBackToWhereItCameFrom)
     it.viewer->EndSubMode();
     it.Answer(true);
     EXPECT_TRUE(media.isVisible() && !media.got.isNew && media.got.current == it.Make("c"));
+
+    SwitchMode(it.group, AppMode::View, {.current = it.Make("b")});
+    EXPECT_FALSE(media.isVisible());
+    it.viewer->Get<CViewMode>().TakeKey({QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier});
+    EXPECT_TRUE(media.isVisible() && media.got.current == it.Make("b"));
 }
 
 } // namespace
