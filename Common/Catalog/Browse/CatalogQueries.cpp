@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
@@ -53,13 +54,11 @@ public:
 
     CatalogResult Run()
     {
-        if (!SetFolders())
-            return CatalogResult::Done; // the catalog has none of them
-        SetConditions();
+        std::vector<CDBSearchCriteria> searches;
+        if (const CatalogResult prepared = Prepare(searches); prepared != CatalogResult::Done)
+            return prepared == CatalogResult::NotFound ? CatalogResult::Done : prepared;
         if (!m_query.text.isEmpty())
-            return SearchWords();
-
-        std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
+            return SearchWords(std::move(searches));
         if (searches.size() <= 1)
             return Stream(searches.empty() ? m_base : searches[0]);
         return m_query.allCollections ? Intersect(searches) : Unite(searches);
@@ -67,26 +66,34 @@ public:
 
     std::optional<int> Count()
     {
-        if (!SetFolders())
-            return 0;
-        SetConditions();
         LeaveOutSidecars(); // as the lists do
-        const std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
+        std::vector<CDBSearchCriteria> searches;
+        const CatalogResult prepared = Prepare(searches);
+        if (prepared == CatalogResult::NotFound)
+            return 0;
         int32_t count = 0;
-        const bool isKnown = searches.size() <= 1
+        const bool isKnown = prepared == CatalogResult::Done && searches.size() <= 1
             && m_database.Do(Request::GetAssetCount, searches.empty() ? m_base : searches[0], count);
         return isKnown ? std::optional(count) : std::nullopt;
     }
 
 private:
-    bool SetFolders()
+    // NotFound: the catalog has none of the folders. While others hold it, that can't be told.
+    CatalogResult Prepare(std::vector<CDBSearchCriteria>& searches)
     {
+        const CCatalogAnswers answers;
         for (const DirEntryRefCountPtr& folder : m_query.folders) {
             AddFolder(*folder);
-            if (m_query.withSubfolders)
+            if (m_query.withSubfolders && answers.AreComplete())
                 AddDisksIn(*folder);
+            if (!answers.AreComplete())
+                return CatalogResult::CatalogBusy;
         }
-        return m_query.folders.IsEmpty() || !m_base.folderIDs.IsEmpty();
+        if (!m_query.folders.IsEmpty() && m_base.folderIDs.IsEmpty())
+            return CatalogResult::NotFound;
+        SetConditions();
+        searches = MakeCollectionSearches();
+        return answers.AreComplete() ? CatalogResult::Done : CatalogResult::CatalogBusy;
     }
 
     void AddFolder(const IDirEntry& folder)
@@ -100,9 +107,17 @@ private:
     // The catalog has a tree for each disk, also for one that is mounted in a folder of another.
     void AddDisksIn(const IDirEntry& folder)
     {
+        if (folder.GetKind() == EntryKind::OfflineContainer) {
+            CDirRefTable disks;
+            folder.EnumerateChildren(disks);
+            for (const DirEntryRefCountPtr& disk : disks)
+                AddFolder(*disk);
+            return;
+        }
         const QString top = orv::WithoutLinks(folder.GetPath());
         CDBFolderRootList roots;
-        m_database.Do(Request::GetFolderRootList, roots);
+        if (m_database.Insist(Request::GetFolderRootList, roots) != CatalogResult::Done)
+            return;
         for (const CDBFolderRootRec& root : roots)
             if (const QString disk = m_dataManager.GetFolderRoots()->GetFolderPath(root.FOLD_RT_ID, {});
                 disk != top && orv::IsBelowFolder(disk, top))
@@ -212,7 +227,7 @@ private:
         CDBQueryPhraseRec phrase{.FieldName = "FileTypeID", .Operator = int(AnyOf), .ValueText = {}};
         phrase.AddValue(u"-1"_s); // so that there is one
         CollectionClass<CDBFileTypeRec> types;
-        if (m_database.Do(Request::GetFileTypeList, QString(), types))
+        if (m_database.Insist(Request::GetFileTypeList, QString(), types) == CatalogResult::Done)
             for (const CDBFileTypeRec& type : types)
                 if (GetFormatFlags(u"x."_s + type.EXT_LIST.section(u',', 0, 0)) & format)
                     phrase.AddValue(QString::number(type.FILE_TP_ID));
@@ -238,7 +253,8 @@ private:
         CCollectionHelper& collections = *m_dataManager.GetCollectionHelper();
         for (const int64_t id : m_query.collections) {
             CDBCollectionRec collection;
-            if (collections.GetCollectionInfo(id, collection) && collection.ATTRIBS & CollectionAttribute::Smart) {
+            if (m_database.Insist(Request::GetCollectionInfo, id, collection) == CatalogResult::Done
+                && collection.ATTRIBS & CollectionAttribute::Smart) {
                 CDBSearchCriteria& search = searches.emplace_back(m_base);
                 for (const CDBQueryPhraseRec& rule :
                     collections.GetQueryRules(id).value_or(std::vector<CDBQueryPhraseRec>()))
@@ -310,9 +326,8 @@ private:
         return m_take(common) ? CatalogResult::Done : CatalogResult::Cancelled;
     }
 
-    CatalogResult CollectIDs(CDBIDSet& ids)
+    CatalogResult CollectIDs(std::vector<CDBSearchCriteria> searches, CDBIDSet& ids)
     {
-        std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
         if (searches.empty())
             searches.push_back(m_base);
         for (CDBSearchCriteria& where : searches) {
@@ -332,7 +347,7 @@ private:
     }
 
     // Words may stand in names, captions, keywords and every other text; the other conditions say where to look.
-    CatalogResult SearchWords()
+    CatalogResult SearchWords(std::vector<CDBSearchCriteria> searches)
     {
         CDBQueryInterface::WordQuery words;
         words.text = m_query.text;
@@ -345,7 +360,8 @@ private:
         words.fieldIDs = m_base.resultFieldIDs;
         if (HasConditions(m_query)) {
             words.onlyThese = std::make_shared<CDBIDSet>();
-            if (const CatalogResult result = CollectIDs(*words.onlyThese); result != CatalogResult::Done)
+            if (const CatalogResult result = CollectIDs(std::move(searches), *words.onlyThese);
+                result != CatalogResult::Done)
                 return result;
         }
         return m_database.Ask(Request::StreamFullTextSearch, words,

@@ -552,6 +552,8 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     EXPECT_FALSE(all[2]->IsOrphan(LoadMode::CatalogAgain));
     EXPECT_TRUE(all[2]->SetRating(2));
     EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("a.jpg"));
+    CatalogQuery onDiscs{.folders = CDirRefTable({data->GetSpecialEntry(EntryKind::OfflineContainer)}), .text = u"a"_s};
+    EXPECT_THAT(Find(onDiscs), ElementsAre("a.jpg"));
 
     // Another program has the catalog alone for a moment: neither is that drive empty, nor is the present one away.
     CFolderRoots& roots = *data->GetFolderRoots();
