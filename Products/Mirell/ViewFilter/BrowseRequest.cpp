@@ -87,19 +87,19 @@ CBrowseParam MakeBrowseParam(const CHistoryItem& shown, const ListingSort& sort,
     const auto match = options.Get<orv::CCategoryTreeOptions>().Lock();
     if (!isSearch) // and what lies below them: a folder of folders has no pictures of its own
         query.folders = shown.Counts(ViewFilterMode::Folders) ? shown.folders : CDirRefTable();
-    if (counts(ViewFilterMode::Catalog))
+    // A search keeps its own conditions: what is selected beside it only narrows it.
+    if (counts(ViewFilterMode::Catalog) && !shown.catalog.IsEmpty())
         AddCatalogSelection(query, shown.catalog, *match);
-    if (counts(ViewFilterMode::Collections)) {
+    if (counts(ViewFilterMode::Collections) && !shown.collections.empty()) {
         query.collections = GetIDs(shown.collections);
         query.allCollections = match->categoryTreeMatchAll;
     }
     if (counts(ViewFilterMode::Calendar))
         query.dates = shown.calendarRanges;
     query.dateField = options.Get<orv::CCalendarViewOptions>()->calendarTagName;
-    if (shown.IsCombined()) {
-        query.onDiskToo &= shown.Counts(ViewFilterMode::Folders) && !shown.IsNarrowed();
+    query.onDiskToo &= shown.Counts(ViewFilterMode::Folders) && !shown.IsNarrowed(); // names don't tell the rest
+    if (shown.IsCombined())
         query.findsNothing = !shown.IsNarrowed() && query.text.isEmpty();
-    }
     return param;
 }
 

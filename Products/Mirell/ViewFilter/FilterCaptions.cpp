@@ -292,21 +292,29 @@ std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& op
         }
 
     const QString text = state.search.text;
-    if (state.mode == Search && (state.searchPane || !state.searchText.isEmpty() || text.isEmpty())) {
-        CHistoryItem rest;
-        rest.mode = Search;
+    const bool hasConditions
+        = state.mode == Search && (state.searchPane || !state.searchText.isEmpty() || text.isEmpty());
+    const ViewFilterMode withoutSearch = !state.catalog.IsEmpty() ? Catalog
+        : !state.collections.empty()                              ? Collections
+        : !state.calendarRanges.empty()                           ? Calendar
+                                                                  : Search;
+    if (hasConditions) {
+        CHistoryItem& rest
+            = add(state.searchText.isEmpty() ? Str(1255, "Search results") : state.searchText, Search, 0).without;
+        rest.Forget(static_cast<int>(Folders));
+        rest.searchPane.reset();
+        rest.searchText.clear();
         rest.search = {.text = text, .textScopes = state.search.textScopes};
-        add(state.searchText.isEmpty() ? Str(1255, "Search results") : state.searchText, Search, 0).without = rest;
+        if (text.isEmpty())
+            rest.mode = withoutSearch;
     }
     if (!text.isEmpty()) {
         FilterPart& part = add(text, Search, 0);
         part.counts = true;
         part.without.search.text.clear();
-        if (state.mode == Search)
-            part.without.mode = !state.catalog.IsEmpty() ? Catalog
-                : !state.collections.empty()             ? Collections
-                : !state.calendarRanges.empty()          ? Calendar
-                                                         : Search;
+        part.without.search.onDiskToo = false;
+        if (state.mode == Search && !hasConditions && state.search.folders.IsEmpty())
+            part.without.mode = withoutSearch;
     }
     return parts;
 }

@@ -7,6 +7,7 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/CatalogItems/CategoriesMergedUT.h"
@@ -126,6 +127,35 @@ TEST_F(ViewFilter, WhatBecomesPartOfAnotherKeywordIsShownAsThatOne)
     m_window->Notify(&refresh);
     EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg", "red.jpg"}));
     EXPECT_EQ(Filter().GetState().catalog.keywords.at(0).name, u"Water"_s);
+}
+
+TEST_F(ViewFilter, ADateNarrowsASearchAndEachOfThemCanGo)
+{
+    m_window->GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName = MDSF_FILE_MODIFIED;
+    QFile old(m_pictures.Path(u"green.jpg"_s));
+    ASSERT_TRUE(old.open(QIODevice::Append));
+    ASSERT_TRUE(old.setFileTime(QDateTime({2001, 1, 1}, {}), QFileDevice::FileModificationTime));
+    old.close();
+    Scan(u"blue.jpg"_s);
+    const int64_t sea = GiveKeyword(u"Sea"_s, {Entry(u"red.jpg"_s), Entry(u"green.jpg"_s)});
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    Filter().Search({.keywords = {sea}}, u"At the sea"_s);
+    EXPECT_TRUE(ComesToShow({"green.jpg", "red.jpg"}));
+
+    CHistoryItem dated = Filter().GetState();
+    const auto newYear = [](int year) { return orv::ToFileTime(QDateTime({year, 1, 1}, {}, Qt::UTC)); };
+    dated.calendarRanges = {{newYear(2020), newYear(2200)}};
+    Filter().InvokeHistory(dated);
+    EXPECT_TRUE(ComesToShow({"red.jpg"}));
+    EXPECT_EQ(Search(u"jpg"_s, false), QStringList({"red.jpg"}));
+    const std::vector<FilterPart> parts = SplitFilter(Filter().GetState(), *m_window->GetOptions());
+    ASSERT_EQ(parts.size(), 3U);
+    Filter().InvokeHistory(parts[0].without);
+    EXPECT_TRUE(ComesToShow({"green.jpg", "red.jpg"})) << "of any date";
+    Filter().InvokeHistory(parts[1].without);
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "red.jpg"})) << "whatever their keywords";
+    Filter().InvokeHistory(parts[2].without);
+    EXPECT_TRUE(ComesToShow({"red.jpg"})) << "whatever their names";
 }
 
 TEST_F(ViewFilter, ShowsByRatingWhatThisRunHasNotSeenYet)
