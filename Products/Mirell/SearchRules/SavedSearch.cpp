@@ -336,12 +336,16 @@ static orv::Result<> ChangeFoldersOfSavedSearches(const std::function<bool(QStri
         orv::Result<Parts> parts = ReadParts(name);
         if (!parts)
             continue;
-        bool hasChanged = false;
+        bool hasChanged = false, hasFolders = true;
         for (auto& [kind, part] : *parts)
             if (QStringList folders = kind == Part::Folders ? ReadTexts(part) : QStringList(); change(folders)) {
                 part = ToBytes(folders);
                 hasChanged = true;
+                hasFolders = !folders.isEmpty();
             }
+        // Its categories alone would find far too much: one that is limited to nothing finds nothing.
+        if (!hasFolders)
+            std::erase_if(*parts, [](const auto& part) { return part.first == Part::Categories; });
         if (hasChanged)
             if (auto written = WriteParts(name, *parts); !written)
                 done = written;
