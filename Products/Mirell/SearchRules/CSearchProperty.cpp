@@ -309,8 +309,8 @@ bool CSearchProperty::operator==(const CSearchProperty& other) const
         return a.numerator == b.numerator && a.denominator == b.denominator;
     };
     return m_field == other.m_field && oper == other.oper && numbers == other.numbers && dates == other.dates
-        && text == other.text && chosen == other.chosen && yes == other.yes && same(rationals[0], other.rationals[0])
-        && same(rationals[1], other.rationals[1]);
+        && text == other.text && chosen == other.chosen && unknown == other.unknown && yes == other.yes
+        && same(rationals[0], other.rationals[0]) && same(rationals[1], other.rationals[1]);
 }
 
 Rational FractionFromText(const QString& text)

@@ -34,6 +34,7 @@ public:
     std::array<orv::FileTime, 2> dates; // as the calendar and the clock show them, without a time zone
     QString text;
     std::vector<int64_t> chosen; // items of the field's list
+    QStringList unknown;         // those that only other catalogs have; -1 stands for each among the chosen
     bool yes = true;
 
     [[nodiscard]] bool HasValue() const;

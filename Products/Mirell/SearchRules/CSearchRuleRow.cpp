@@ -252,6 +252,7 @@ QString CSearchRuleRow::GetChosenText() const
         for (const int64_t item : m_rule.chosen)
             if (const auto known = fields->GetFieldDefinition(m_rule.GetField()).FindLookupItemByID(item))
                 names.append(GetShownName(m_rule.GetField(), *known));
+    names += m_rule.unknown;
     return names.isEmpty() ? Str(1211, "(enter a value)") : names.join(QStringLiteral(", "));
 }
 
@@ -267,6 +268,7 @@ void CSearchRuleRow::ChooseItems()
     if (dialog.exec() != QDialog::Accepted)
         return;
     m_rule.chosen = dialog.GetChosen();
+    m_rule.unknown.clear();
     MakeEditors();
     Q_EMIT Changed();
 }

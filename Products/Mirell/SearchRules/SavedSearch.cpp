@@ -191,7 +191,7 @@ QStringList GetItems(const CSearchProperty& rule, const CMetadataHandler& fields
     for (const int64_t id : rule.chosen)
         if (const auto item = fields.GetFieldDefinition(rule.GetField()).FindLookupItemByID(id))
             texts << item->VALUE;
-    return texts;
+    return texts + rule.unknown;
 }
 
 // One that this catalog doesn't have finds nothing.
@@ -201,6 +201,8 @@ void ChooseItems(CSearchProperty& rule, const QStringList& texts, CMetadataHandl
     for (const QString& text : texts) {
         const auto item = fields.FindLookupItem(rule.GetField(), text);
         rule.chosen.push_back(item ? item->LLITEM_ID : -1);
+        if (!item)
+            rule.unknown << text;
     }
 }
 

@@ -110,6 +110,9 @@ TEST(SavedSearch, FindsTheSameInAnotherCatalog)
         EXPECT_EQ(loaded->rules[0].chosen[0], data == &here ? search.rules[0].chosen[0] : drawing);
         EXPECT_EQ(loaded->rules[1].chosen[0], data == &here ? search.rules[1].chosen[0] : -1);
     }
+    const auto elsewhere = LoadSavedSearch(name, there.GetMetadataHandler());
+    ASSERT_TRUE(elsewhere && SaveSavedSearch(name, *elsewhere, there.GetMetadataHandler()));
+    EXPECT_EQ(LoadSavedSearch(name, here.GetMetadataHandler()).value(), search) << "though one isn't known there";
     ASSERT_TRUE(SaveSavedSearch(name, search, nullptr)); // as before there were texts
     EXPECT_EQ(LoadSavedSearch(name, here.GetMetadataHandler()).value(), search);
     ASSERT_TRUE(DeleteSavedSearch(name));
