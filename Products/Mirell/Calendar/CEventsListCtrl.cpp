@@ -64,6 +64,7 @@ void CEventsListCtrl::Fill()
         date = counts.GetPreviousDate(day);
     }
     if (months == m_months) {
+        SelectChosen();       // it may have changed while the list was hidden
         viewport()->update(); // other numbers
         return;
     }

@@ -4,6 +4,7 @@
 #include "Products/Mirell/Calendar/CCalendarDateInfoCache.h"
 #include "Products/Mirell/Calendar/CCalendarGrid.h"
 #include "Products/Mirell/Calendar/CCalendarPictures.h"
+#include "Products/Mirell/Calendar/CEventsListCtrl.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -166,4 +167,26 @@ TEST(Calendar, ASecondCtrlClickOnAWeekdayTakesItAway)
     EXPECT_NE(choice.Get(), first);
     QTest::mouseClick(&grid, Qt::LeftButton, Qt::ControlModifier, {70, 10});
     EXPECT_EQ(choice.Get(), first);
+}
+
+TEST(Calendar, TheEventsShowWhatWasChosenWhileTheyWereHidden)
+{
+    const TestPictures pictures;
+    const QTemporaryDir home;
+    CalendarWindow window{{home.filePath(u"Catalog"_s)}};
+    ASSERT_TRUE(window.GetDataManager()->GetEntryForPath(pictures.Path(u"red.jpg"_s))->SetRating(1));
+    window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName = MDSF_FILE_MODIFIED;
+    CCalendarCache counts(window, nullptr);
+    counts.SetShown(true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !counts.GetSpan().IsEmpty(); }));
+    CCalendarChoice choice(window, nullptr);
+    CCalendarPictures covers(*window.GetDataManager(), counts, nullptr, nullptr);
+    CEventsListCtrl events({window, counts, choice, covers, nullptr}, nullptr);
+    events.show();
+    events.hide();
+    CalendarRanges day;
+    day.Add(RangeOf(CalendarUnit::Day, counts.GetSpan().first));
+    choice.Choose(day, counts.GetSpan().first);
+    events.show();
+    EXPECT_EQ(events.GetSelectedRows().size(), 1U);
 }
