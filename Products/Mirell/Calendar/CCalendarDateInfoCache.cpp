@@ -19,7 +19,7 @@ FileTime ToMidnight(QDate day)
 
 QString CantWrite()
 {
-    return Str(169101, "The catalog couldn't store that. It may be in use or read-only.");
+    return Str(169101, "The catalog couldn't store that. It may be in use or read-only. Try again in a moment.");
 }
 
 // Answers why it wasn't done.
@@ -85,10 +85,16 @@ void CCalendarDateInfoCache::Load()
             m_isLoaded = isRead; // else the next question asks again
             if (!isRead)
                 return;
-            m_days = std::move(days);
+            m_isRead = true;
+            m_days.merge(days); // what was typed meanwhile is newer
             Q_EMIT Changed();
         });
     });
+}
+
+QString CCalendarDateInfoCache::TooLong()
+{
+    return Str(169126, "That is too long for a day. Shorten it a little.");
 }
 
 CalendarDay CCalendarDateInfoCache::Get(QDate day)
@@ -117,12 +123,17 @@ void CCalendarDateInfoCache::Change(QDate date, const CalendarDay& before, std::
 
 void CCalendarDateInfoCache::SetDescription(QDate day, const QString& text)
 {
-    const CalendarDay before = Get(day);
-    m_days[day].description = text;
+    CalendarDay typed = Get(day);
+    typed.description = text;
+    m_days[day] = typed;
     Q_EMIT Changed();
-    Change(day, before, [text](CalendarDay& changed) {
-        changed.description = text;
-        return QString();
+    // Refused, it stays in the windows, where Enter tries again.
+    Change(day, typed, [text, isUnseen = !m_isRead](CalendarDay& changed) {
+        QStringList lines(text);
+        if (isUnseen && changed.description != text)
+            lines.prepend(changed.description);
+        changed.description = lines.join(u'\n').trimmed();
+        return changed.description.toUtf8().size() > LongestDescription ? TooLong() : QString();
     });
 }
 

@@ -1,7 +1,7 @@
 // CCalendarDateInfoCache: what people made of their days: a description, and a picture that stands for the day.
 //
 // One for the whole program, so all windows show the same at once. Reading and writing run on workers: a new text shows
-// at once, and the old one comes back when the catalog refuses it.
+// at once, and stays when the catalog refuses it, so that nobody has to type it again.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -31,6 +31,7 @@ public:
 
     [[nodiscard]] CalendarDay Get(QDate day);      // never waits; empty until the catalog has answered
     static constexpr int LongestDescription = 255; // in UTF-8
+    [[nodiscard]] static QString TooLong();
     void SetDescription(QDate day, const QString& text);
     void SetCover(QDate day, const DirEntryRefCountPtr& picture);
     void ResetCovers(const std::vector<QDate>& days);
@@ -46,7 +47,8 @@ private:
 
     CDataManager& m_data;
     std::map<QDate, CalendarDay> m_days;
-    bool m_isLoaded = false;
+    bool m_isLoaded = false; // or just being so
+    bool m_isRead = false;
     std::shared_ptr<std::mutex> m_writing = std::make_shared<std::mutex>(); // each change builds on the last one
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;

@@ -254,13 +254,14 @@ QString CEventsListCtrl::GetLabelText(int row) const
     return m_parts.days && day ? m_parts.days->Get(ToDate(*day)).description : QString();
 }
 
-bool CEventsListCtrl::CommitLabelEdit(int row, const QString& text, EditEnd /*end*/)
+bool CEventsListCtrl::CommitLabelEdit(int row, const QString& text, EditEnd end)
 {
     if (text.toUtf8().size() > CCalendarDateInfoCache::LongestDescription) {
-        Q_EMIT m_parts.days->Failed(Str(169126, "That is too long for a day. Shorten it a little."));
+        Q_EMIT m_parts.days->Failed(CCalendarDateInfoCache::TooLong());
         return false; // what was typed stays
     }
-    if (const auto day = GetDay(row); day && text != GetLabelText(row))
+    if (const auto day = GetDay(row);
+        day && (text != GetLabelText(row) || end == EditEnd::Enter)) // the catalog may have refused it
         m_parts.days->SetDescription(ToDate(*day), text.trimmed());
     return true;
 }

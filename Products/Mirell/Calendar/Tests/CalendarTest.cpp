@@ -144,6 +144,24 @@ TEST(Calendar, ADayKeepsItsTextWhenItGetsAPicture)
     EXPECT_EQ(days.Get(day).description, u"Regatta"_s);
 }
 
+TEST(Calendar, WhatIsTypedForADayTakesNothingAwayAndStaysWhenItIsRefused)
+{
+    const QTemporaryDir home;
+    CDataManager data({home.filePath(u"Catalog"_s)});
+    const QDate day(2026, 6, 18);
+    CCalendarDateInfoCache(data).SetDescription(day, u"Regatta"_s);
+    CCalendarDateInfoCache days(data);
+    days.SetDescription(day, u"Sun"_s); // before anything was read
+    EXPECT_TRUE(QTest::qWaitFor([&] { return days.Get(day).description == u"Regatta\nSun"_s; }));
+
+    QString told;
+    QObject::connect(&days, &CCalendarDateInfoCache::Failed, [&](const QString& sentence) { told = sentence; });
+    const QString tooLong(CCalendarDateInfoCache::LongestDescription + 1, u'a');
+    days.SetDescription(day, tooLong);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }));
+    EXPECT_EQ(days.Get(day).description, tooLong);
+}
+
 TEST(Calendar, ASecondCtrlClickOnAWeekdayTakesItAway)
 {
     const TestPictures pictures;
