@@ -318,14 +318,14 @@ orv::Result<> CPrivateFolderRoot::ChangeChildren(
         do
             archive = orv::PathCombine(open.folder, u"%1.zip"_s.arg(s_next++));
         while (orv::FileExists(archive));
+        // First: a thing whose place nobody knows would be worse than a note too many. A new folder comes from nowhere,
+        // and its archive may have the number of a deleted one.
         const auto file = std::ranges::find(own, Change::Kind::Add, &Change::kind);
-        if (file != own.end()) { // first: a thing whose place nobody knows would be worse than a note too many
-            const QString origin = GetOrigin(*file);
-            const CMemorySource note(QByteArray(reinterpret_cast<const char*>(origin.utf16()), origin.size() * 2));
-            const Change add{Change::Kind::Add, NoteNameOf(archive), note.GetPath()};
-            if (auto noted = archives.Apply(orv::PathCombine(open.folder, RestoreArchive), {&add, 1}); !noted)
-                return noted;
-        }
+        const QString origin = file != own.end() ? GetOrigin(*file) : QString();
+        const CMemorySource note(QByteArray(reinterpret_cast<const char*>(origin.utf16()), origin.size() * 2));
+        const Change add{Change::Kind::Add, NoteNameOf(archive), note.GetPath()};
+        if (auto noted = archives.Apply(orv::PathCombine(open.folder, RestoreArchive), {&add, 1}); !noted)
+            return noted;
         if (auto created = archives.Create(archive, own, open.password, progress); !created)
             return created;
         made.append(archive);

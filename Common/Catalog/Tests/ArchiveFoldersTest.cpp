@@ -188,6 +188,16 @@ TEST_F(ArchiveFolders, WhatIsPrivateIsFoundWithItsPasswordOnly)
     ASSERT_EQ(Run(FileOpKind::Move, {things[0]}, Entry("")), FileOpResult::Done);
     EXPECT_THAT(Names(Entry("below")), ElementsAre("b.jpg"));
     EXPECT_THAT(Names(entry), IsEmpty());
+
+    // After a restart the archives get the numbers of deleted ones, whose notes are still there.
+    const DirEntryRefCountPtr first = root->CreateFolder(entry, u"First"_s, nullptr);
+    const QString archive = orv::GetParentPath(first->GetPath()), storage = orv::GetParentPath(archive);
+    const int number = orv::GetFileNamePart(archive).section(u'.', 0, 0).toInt();
+    const orv::ContainedChange note{
+        orv::ContainedChange::Kind::Add, u"%1.zip.txt"_s.arg(number + 1), Entry("below/b.jpg")->GetPath()};
+    ASSERT_TRUE(orv::CArchives::Get().Apply(orv::PathCombine(storage, u"Restore.zip"_s), {&note, 1}));
+    const DirEntryRefCountPtr second = root->CreateFolder(entry, u"Second"_s, nullptr);
+    EXPECT_EQ(root->GetRestorePath(*second), QString());
     EXPECT_TRUE(root->DeletePrivateFolders());
     EXPECT_FALSE(root->FindStorageFolder(u"sesame"_s));
 }
