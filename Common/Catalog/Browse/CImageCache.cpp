@@ -233,7 +233,7 @@ QImage CImageCache::GetThumbnail(const DirEntryRefCountPtr& entry, QSize box, co
     }();
     const QImage image = ToScreen(MakeThumbnail(*entry, box, quit), screen.get());
     const std::lock_guard lock(m_pPrivate->lock);
-    if (!quit.stop_requested())
+    if (!quit.stop_requested() && m_pPrivate->colours == screen)
         m_pPrivate->Store(entry, image, box);
     return image;
 }
@@ -275,4 +275,6 @@ void CImageCache::Clear()
     m_pPrivate->items.clear();
     m_pPrivate->index.clear();
     m_pPrivate->bytes = 0;
+    for (auto& [entry, isOutdated] : m_pPrivate->inWork)
+        isOutdated = true;
 }
