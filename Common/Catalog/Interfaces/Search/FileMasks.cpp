@@ -29,8 +29,10 @@ std::vector<QString> SplitFileMasks(const QString& masks)
 
 QString GetFixedPiece(const QString& pattern)
 {
-    static constexpr QStringView s_wildcards = u"*?[]\\";
-    if (pattern.contains(u'[') || pattern.contains(u'\\')) // what stands in brackets is no piece of the name
+    // Small letters don't tell which capital they were: ß may be ẞ, and i with a dot of its own İ.
+    static constexpr QStringView s_wildcards = u"*?[]\\ß";
+    if (pattern.contains(u"i\u0307") || pattern.contains(u'[')
+        || pattern.contains(u'\\')) // what stands in brackets is no piece of the name
         return {};
     QString longest, piece;
     for (const QChar c : pattern + u'*') {

@@ -242,6 +242,8 @@ TEST_F(Search, TakesLettersForCapitalsAsTurkishDoes)
     EXPECT_EQ(Find({.phrases = {Phrase("15", 10, "ışı")}}), "b.jpg, c.jpg");
     EXPECT_EQ(Find({.phrases = {Phrase("15", 1, "Işık")}}), "c.jpg");
     EXPECT_EQ(Find({.phrases = {Phrase("15", 11, "ışı")}}), "c.jpg");
+    Add(folder, "GROẞ.jpg", {});
+    EXPECT_EQ(Find({.masks = "İzmir*; groß*"}), "İzmir 1.jpg, GROẞ.jpg");
 }
 
 TEST_F(Search, FindsNamesWhoseAccentsStandApart)
