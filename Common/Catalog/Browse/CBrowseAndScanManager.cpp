@@ -215,7 +215,7 @@ void CBrowseAndScanManager::Private::FindOnDisk(const DirEntryRefCountPtr& folde
         if (!child->IsFolder()) {
             if (CDBQueryInterface::FitsWords(child->GetName(), param.query.text))
                 found.Add(child);
-        } else if (!child->IsLink()) { // may lead up again
+        } else if (CMasterList::IsEntered(*child, param.hiddenToo)) {
             FindOnDisk(child, param, job, found);
         }
     }
