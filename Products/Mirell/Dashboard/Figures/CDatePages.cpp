@@ -8,6 +8,8 @@ using orv::Str;
 
 void CDatePages::SetCounts(const MonthCounts& months)
 {
+    if (months == m_months) // told again with other figures: the person may be leafing through them
+        return;
     m_months = months;
     m_years.clear();
     for (const auto& [month, count] : months) {

@@ -7,7 +7,7 @@ class CDatePages {
 public:
     enum class Unit { Years, Months };
 
-    void SetCounts(const MonthCounts& months); // shows the newest
+    void SetCounts(const MonthCounts& months); // new ones begin with the newest
     void SetUnit(Unit unit);
     [[nodiscard]] Unit GetUnit() const { return m_unit; }
 

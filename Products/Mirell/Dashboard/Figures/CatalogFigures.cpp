@@ -142,8 +142,8 @@ void CountCameras(const CDBBasicFileStatistics& counted, CatalogFigures& figures
 
 CatalogFigures MakeCatalogFigures(const CDBBasicFileStatistics& counted, const FindImageFormat& findFormat)
 {
-    CatalogFigures figures{
-        .files = counted.total - counted.localFolders - counted.remoteFolders - counted.removableFolders,
+    const auto folders = counted.byFileType.find(FolderItemType); // also those of discs
+    CatalogFigures figures{.files = counted.total - (folders == counted.byFileType.end() ? 0 : folders->second),
         .missingFiles = counted.orphanFiles,
         .missingFolders = counted.orphanFolders,
         .thumbnails = counted.withThumbnail,

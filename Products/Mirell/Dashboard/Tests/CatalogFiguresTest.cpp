@@ -42,7 +42,10 @@ TEST(CatalogFigures, SmallSharesBecomeOther)
     CDBBasicFileStatistics counted;
     counted.byImageType = {{1, 700}, {2, 5}, {3, 4}, {100, 250}, {200, 41}, {300, 9000}, {999, 7}};
     counted.byFileType = {{1, 30}, {7, 3}}; // folders are no files
+    counted.total = 50;
+    counted.localFolders = 20; // the others are on discs
     CatalogFigures figures = Make(counted);
+    EXPECT_EQ(figures.files, 20);
     EXPECT_THAT(Names(figures.formats), ElementsAre("F1 700", "RAW 250", "Video 41", "F2 5", "Other 4"));
     EXPECT_EQ(figures.pictures, 959);
     EXPECT_EQ(figures.videos, 41);
@@ -115,6 +118,7 @@ TEST(CDatePages, LeafsThroughYearsAndMonths)
     expect("2021", true, false);
     EXPECT_EQ(pages.GetBars().back().value, 6);
     pages.GoEarlier();
+    pages.SetCounts(months); // with news of other figures
     expect("2019", false, true);
     EXPECT_EQ(pages.GetLargest(), 7);
 }
