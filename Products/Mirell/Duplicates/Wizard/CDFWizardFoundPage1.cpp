@@ -359,7 +359,7 @@ bool CDFWizardFoundPage1::TakeName(int row, const QString& name)
     QMetaObject::invokeMethod(
         this,
         [this, row, shown = m_shown] {
-            if (shown == m_shown)
+            if (shown == m_shown && row < m_files->topLevelItemCount()) // the next page has emptied it
                 FillMemberRow(row);
         },
         Qt::QueuedConnection);

@@ -160,6 +160,7 @@ bool CDFWizardFoundPage2::OnWizardNext()
     m_report.deleted += report.deleted;
     m_report.renamed += report.renamed;
     m_report.left << report.left;
+    m_report.left.removeDuplicates(); // who goes on after a cancel meets the same ones again
     if (report.wasCancelled)
         FillActionList();
     return !report.wasCancelled;
