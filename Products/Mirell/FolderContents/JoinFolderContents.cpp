@@ -1,6 +1,7 @@
 // What the list or the basket shows, as a text that the person's own program for texts opens.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -78,10 +79,15 @@ private:
     {
         QString path;
         orv::Result<> written;
+        bool isPrivate = false;
         const auto work = [&, table = GetTable()](MP_Callbacks& progress) {
             static const orv::CTemporaryFolder s_folder; // other programs may read it as long as this one runs
             path = s_folder.GetPath() + u"/Folder-Contents.txt"_s;
             const int total = table.entries.GetCount();
+            isPrivate = std::ranges::any_of(
+                table.entries, [](const auto& entry) { return CPrivateFolderRoot::IsPrivate(*entry); });
+            if (isPrivate)
+                return false;
             LoadValues(*m_host.GetDataManager(), table, [&] { return !progress.IsCancelled(); });
             progress.SetText(Str(946, "Writing the list…"));
             written = WriteFile(path, table, [&](int done) {
@@ -95,6 +101,12 @@ private:
             &m_frame, {.title = Str(944, "Folder contents"), .text = Str(945, "Collecting the files…"), .work = work});
         if (result == ORV_ProgressMarqueeResult::Cancelled)
             return;
+        if (isPrivate) {
+            MirellMessageBox(&m_frame,
+                Str(228501, "What is in the private folder can't be listed: others could read the names."),
+                MessageButtons::Ok, MessageIcon::Information);
+            return;
+        }
         if (!written) {
             MirellMessageBox(
                 &m_frame, Str(228500, "The list can't be written.") + u' ' + ExplainWriteError(written.error()));
