@@ -181,7 +181,7 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
         && listed.Find(first) >= 0;
     const bool viewsList = isOne && (selected == 0 || GetOptions()->Get<orv::CViewerOptions>()->viewAll);
     const CDirRefTable pictures = viewsList ? listed : isOne ? CDirRefTable({first}) : entries;
-    const bool opensBeside = QApplication::keyboardModifiers() & Qt::ShiftModifier;
+    const bool opensBeside = mode == AppMode::View && QApplication::keyboardModifiers() & Qt::ShiftModifier;
     if (!opensBeside)
         m_isListViewed = viewsList;
     SwitchMode(opensBeside ? Application()->CreateViewGroup() : GetGroup(), mode, {pictures, first});
