@@ -97,13 +97,10 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
             {.title = Str(texts.title), .text = Str(job.takes ? texts.taking : texts.giving), .work = std::move(work)});
     };
 
-    CRefusals refusals;
+    CDirRefTable excluded;
     const auto looked = run([&](MP_Callbacks&) {
-        const CDirRefTable excluded = job.ResolveEntries();
+        excluded = job.ResolveEntries();
         job.takes |= what == Assignment::Toggle && !job.HasFolders() && HasCatalogItem(data, item, job.entries);
-        if (!job.takes)
-            for (const auto& entry : excluded)
-                refusals.Add(*entry);
         return true;
     });
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
@@ -117,7 +114,12 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     if (!folders || (job.takes && !ConfirmRemoval(browser, item.kind)))
         return false;
     job.folders = *folders;
+    if (job.takes)
+        excluded = {};
+    else if (job.HasFolders() && job.folders == FolderChoice::Skip) // nobody wants to hear of those then
+        excluded.RemoveIf([](const auto& entry) { return entry->IsFolder(); });
 
+    CRefusals refusals;
     QStringList unread;
     job.cantRead = [&](const QString& folder) { unread << orv::ToDisplayName(folder); };
     const auto result = run([&](MP_Callbacks& dialog) {
@@ -125,6 +127,8 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
             dialog.SetPos(done, total);
             return !dialog.IsCancelled();
         };
+        for (const auto& entry : excluded)
+            refusals.Add(*entry);
         return job.Run(data);
     });
     TellWindow(browser, job, entries);
