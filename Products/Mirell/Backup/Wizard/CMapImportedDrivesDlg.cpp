@@ -41,8 +41,8 @@ CMapImportedDrivesDlg::CMapImportedDrivesDlg(QWidget* owner, std::vector<OldDisk
     , m_disks(disks)
 {
     auto* const text = Note(Str(280061,
-        "The catalog knows disks that aren't here. Choose for each the folder that has its "
-        "files, or will get them. Pictures of a disk without a place stay in the catalog "
+        "The catalog knows disks that aren't here. Choose for each the folder where its files "
+        "belong on this computer. Pictures of a disk without a place stay in the catalog "
         "and come back when it is connected."));
     text->setWordWrap(true);
     Body()->addWidget(text);
