@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/PImage/Colour/CColorTransform.h"
@@ -142,20 +143,30 @@ std::optional<QImage> MakeFromPreview(const IDirEntry& entry, QSize box, const s
 }
 
 // The paths of the first pictures of a folder, by their names. A folder of a hundred thousand isn't read to its end.
-std::vector<QString> FindFirstPictures(const QString& folder, size_t count, const std::stop_token& quit)
+std::vector<QString> FindFirstPictures(const IDirEntry& folder, size_t count, const std::stop_token& quit)
 {
     constexpr int mostNames = 2000;
     std::vector<QString> names;
-    orv::CFolderReader reader(folder);
-    for (int i = 0; i < mostNames && !quit.stop_requested() && reader.Next(); ++i)
-        if (const QString name = reader.Name(); !orv::IsHiddenName(name) && GetFormatFlags(name) & FormatImage)
+    const auto add = [&](const QString& name) {
+        if (!orv::IsHiddenName(name) && GetFormatFlags(name) & FormatImage)
             names.push_back(name);
+    };
+    if (IsAway(folder)) { // the catalog remembers them
+        CDirRefTable children;
+        folder.EnumerateChildren(children, [&](const CDirRefTable&) { return !quit.stop_requested(); });
+        for (const DirEntryRefCountPtr& child : children)
+            add(child->GetName());
+    } else {
+        orv::CFolderReader reader(folder.GetPath());
+        for (int i = 0; i < mostNames && !quit.stop_requested() && reader.Next(); ++i)
+            add(reader.Name());
+    }
     count = std::min(count, names.size());
     const auto end = names.begin() + static_cast<std::ptrdiff_t>(count);
     std::partial_sort(names.begin(), end, names.end());
     names.erase(end, names.end());
     for (QString& name : names)
-        name = orv::PathCombine(folder, name);
+        name = orv::PathCombine(folder.GetPath(), name);
     return names;
 }
 
@@ -165,7 +176,7 @@ QImage MakeFolderThumbnail(const IDirEntry& folder, QSize box, const std::stop_t
     constexpr int gap = 2;
     if (orv::StaysSilent(folder.GetPath(), quit)) // the scan waits for all thumbnails in view
         return {};
-    const std::vector<QString> paths = FindFirstPictures(folder.GetPath(), 4, quit);
+    const std::vector<QString> paths = FindFirstPictures(folder, 4, quit);
     if (paths.empty())
         return {};
     const bool isGrid = paths.size() == 4;

@@ -1,5 +1,6 @@
 // A real catalog over a real folder, through everything above the tables.
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
@@ -554,6 +555,17 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("a.jpg"));
     CatalogQuery onDiscs{.folders = CDirRefTable({data->GetSpecialEntry(EntryKind::OfflineContainer)}), .text = u"a"_s};
     EXPECT_THAT(Find(onDiscs), ElementsAre("a.jpg"));
+    WritePicture("a.jpg");
+    QFile picture(orv::FromFileBytes(Pictures("a.jpg")));
+    ASSERT_TRUE(picture.open(QIODevice::ReadOnly));
+    CDBThumbnailRec thumbnail;
+    thumbnail.THM_DEF_ID = 1;
+    thumbnail.ASSET_ID = asset.ASSET_ID;
+    thumbnail.WIDTH = 60;
+    thumbnail.HEIGHT = 40;
+    thumbnail.THUMBNAIL = picture.readAll();
+    ASSERT_TRUE(database.Do(Request::AddThumbnail, thumbnail));
+    EXPECT_FALSE(MakeThumbnail(*all[1], {60, 60}, {}).isNull());
 
     // Another program has the catalog alone for a moment: neither is that drive empty, nor is the present one away.
     CFolderRoots& roots = *data->GetFolderRoots();
