@@ -76,6 +76,8 @@ CDIBPtr Rearranged(const CDIBPtr& source, QSize size, const Walk& walk, const Pr
             return CopyPixels<8>(*source, *result, walk, first, end);
         }
     };
+    if (walk.columnX == 0) // the finer side of a fax page stays the finer one
+        result->SetResolution(source->GetHeader().yPelsPerMeter, source->GetHeader().xPelsPerMeter);
     return ParallelRows(size.height(), 64, rows, progress) ? result : CDIBPtr();
 }
 

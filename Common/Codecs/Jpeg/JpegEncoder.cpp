@@ -1,10 +1,12 @@
 #include "Common/Codecs/Jpeg/JpegEncoder.h"
 
 #include "Common/Codecs/Jpeg/JpegStripes.h"
+#include "Common/Codecs/Samples.h"
 
 #include <turbojpeg.h>
 
 #include <algorithm>
+#include <cstring>
 
 namespace orv {
 
@@ -105,6 +107,10 @@ int TransformJpeg(const CInput& input, const orv_output& out, Turning turning, c
     const std::unique_ptr<unsigned char, decltype(&tjFree)> bytes(turned, tjFree);
     if (result != 0)
         return tjGetErrorCode(library.get()) == TJERR_WARNING ? ORV_E_DAMAGED : ORV_E_UNSUPPORTED;
+    // The library leaves the resolutions as they were: across, and then down.
+    constexpr size_t Header = 6, Resolutions = 14;
+    if (SwapsSides(turning) && size > Resolutions + 4 && std::memcmp(turned + Header, "JFIF", 5) == 0)
+        std::swap_ranges(turned + Resolutions, turned + Resolutions + 2, turned + Resolutions + 2);
     return CWriter(out).Write(turned, size) ? ORV_OK : ORV_E_SPACE;
 }
 

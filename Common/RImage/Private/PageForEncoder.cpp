@@ -121,7 +121,9 @@ ExifMetadata ChangesOfExif(const PageToSave& page, const CMetadataList& list, bo
         changes.Add(ExifMetadataItem::Long(ExifTag::PixelXDimension, uint32_t(page.pixels->GetWidth())));
         changes.Add(ExifMetadataItem::Long(ExifTag::PixelYDimension, uint32_t(page.pixels->GetHeight())));
     }
-    if (const QSize dpi = DotsPerInch(*page.pixels); block && !valid.FindItem(ExifTag::XResolution) && !dpi.isEmpty())
+    const QSize dpi = DotsPerInch(*page.pixels);
+    const bool mayBeTurned = dpi.width() != dpi.height(); // since the entries were true
+    if (block && !dpi.isEmpty() && (mayBeTurned || !valid.FindItem(ExifTag::XResolution)))
         SetResolution(changes, dpi);
     ExifMetadataItem comment(ExifTag::UserComment, TiffType::Undefined);
     if (!holdsComment && !list.GetComment().isEmpty() && valid.GetText(ExifTag::UserComment).trimmed().isEmpty()

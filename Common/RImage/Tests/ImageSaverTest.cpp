@@ -1,9 +1,11 @@
 #include "Common/RImage/ImageSaver.h"
 
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 
@@ -215,6 +217,39 @@ TEST_F(Saving, KeepsTheOtherPagesOfAFile)
     EXPECT_EQ(Difference(Load(path, 0), Gradient(QImage::Format_RGBA64, 30)), 0);
     EXPECT_EQ(Load(path, 1).width(), 90);
     EXPECT_EQ(Load(path, 2).format(), QImage::Format_RGBA64);
+}
+
+// Fax machines read a page more finely across than down.
+TEST_F(Saving, ATurnedPageKeepsItsShapeOnPaper)
+{
+    const auto resolution = [](const QString& path) {
+        Image image(path);
+        EXPECT_TRUE(image.Decode({}));
+        const BitmapHeader& header = image.GetDisplayDIB()->GetHeader();
+        return QSize(header.xPelsPerMeter, header.yPelsPerMeter) * 0.0254;
+    };
+    ExifMetadata exif;
+    SetResolution(exif, {204, 98});
+    for (const QString& name : {u"a.jpg"_s, u"a.png"_s, u"a.tif"_s, u"a.bmp"_s}) {
+        SCOPED_TRACE(name.toStdString());
+        ImageSaver saver;
+        ASSERT_EQ(saver.Open(PlugInManager::GetInstance().GetFormatIdForPath(name), Path(name)), PlugInOk);
+        const CDIBPtr pixels = FromQImage(Gradient(QImage::Format_RGB888, 64, 32));
+        pixels->SetResolution(8031, 3858);
+        ASSERT_EQ(saver.WritePage({pixels, BuildMetadataList(nullptr, {.exif = &exif})}), PlugInOk);
+        ASSERT_EQ(saver.Close(), PlugInOk);
+        ASSERT_EQ(resolution(Path(name)), QSize(204, 98));
+
+        SaveAsParams params;
+        params.sourcePath = Path(name);
+        params.targetPath = u"copy-"_s + name;
+        params.turnDegrees = 90;
+        ASSERT_TRUE(SaveImageAs(params));
+        EXPECT_EQ(resolution(params.targetPath), QSize(98, 204));
+        EXPECT_NE(Image(params.targetPath).GetExifMetadata().GetInteger(ExifTag::XResolution, 98), 204);
+        ASSERT_EQ(RotateImageFile(Path(name), 90), PlugInOk);
+        EXPECT_EQ(resolution(Path(name)), QSize(98, 204));
+    }
 }
 
 TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
