@@ -349,8 +349,10 @@ QWidget* MakeColourWheel(Page& page)
     QObject::connect(mask, &QToolButton::released, &page, showMask);
     const auto store = [&page, wheel] { page.Change(ValuesOf(wheel->Store())); };
     QObject::connect(wheel, &CColorWheelControl::Changed, &page, store);
+    // Loading forgets which range is active, and those that are switched off.
     page.Follow(wheel, [&page, wheel] {
-        if (page.Description().Tame(ValuesOf(wheel->Store())) != page.Values())
+        const FilterValues own = ValuesOf(wheel->Store()).Set("ShownRange", page.Values()["ShownRange"]);
+        if (page.Description().Tame(own) != page.Values())
             wheel->Load(RangesOf(page.Values()));
     });
     for (const auto& amount : RangeAmounts) {

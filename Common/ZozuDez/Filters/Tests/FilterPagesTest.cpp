@@ -9,10 +9,15 @@
 #include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/RegistryStore.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/Threads/ThreadLib.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/UIControls/Wheels/CColorWheel.h"
+#include "Common/UIControls/Wheels/CColorWheelControl.h"
+#include "Common/UIControls/Wheels/CColorWheelSelection.h"
 #include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/CBrushControlsDlg.h"
 #include "Common/ZozuDez/Filters/CEffectsBrowserDlg.h"
 #include "Common/ZozuDez/Filters/CFilterDlg.h"
@@ -32,6 +37,7 @@
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QImage>
 #include <QLabel>
@@ -351,6 +357,23 @@ TEST(FilterPages, ACropKeepsItsDistanceToTheChosenEdges)
         {"horizontal_wm", int(Edge::Right)}, {"horizontal_mode", 0}, {"vertical_wm", int(Edge::Centre)}});
     crop.fitToPicture(values, {800, 600});
     EXPECT_EQ(GetCropFrame(values), QRect(580, 100, 200, 100)); // 20 pixels from the right, a quarter from the top
+}
+
+TEST(FilterPages, LookingAtWhatAColourRangeCoversChangesNoRange)
+{
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("Color wheel");
+    auto* wheel = page.findChild<CColorWheelControl*>();
+    wheel->Strip()->Add();
+    wheel->Wheel()->SetHueCentre(0.12345678);
+    wheel->Strip()->findChildren<QCheckBox*>().front()->click(); // the first is switched off
+    QToolButton* eye = nullptr;
+    for (auto* button : page.findChildren<QToolButton*>())
+        eye = button->toolTip() == Str(150125, "Hold to see what the range covers") ? button : eye;
+    ASSERT_TRUE(eye);
+    QTest::mouseClick(eye, Qt::LeftButton);
+    EXPECT_EQ(wheel->Strip()->GetCount(), 2);
+    EXPECT_EQ(wheel->Strip()->GetActiveIndex(), 1);
 }
 
 TEST(FilterPages, ADoubleClickOnTheCurvesSetsTheSliderForThatTone)
