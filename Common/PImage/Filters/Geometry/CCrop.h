@@ -11,12 +11,13 @@ struct CCropParams : CFilterParamsOf<CCropParams> {
     // How a recorded crop finds its place on other pictures; the filter reads none of these.
     QRect m_fullRect;
     bool m_maintainAspectRatio = false;
+    bool m_keepsImageAspect = false; // it is each picture's own then
     std::optional<AnchorPositioningParams> m_anchor;
 
     [[nodiscard]] FieldList Fields() override
     {
         return {{"Crop", m_cropRect}, {"Full", m_fullRect}, {"MaintainAspectRatio", m_maintainAspectRatio},
-            {"AnchorPositioningParams", m_anchor}};
+            {"AnchorPositioningParams", m_anchor}, Unstored(m_keepsImageAspect)};
     }
 };
 

@@ -31,6 +31,7 @@
 
 namespace orv {
 
+using namespace CropRatio;
 using namespace Rows;
 using namespace Qt::StringLiterals;
 
@@ -38,7 +39,6 @@ namespace {
 
 using Page = CSliderTabFilterPage;
 
-enum Ratio { Free, OfPicture, Custom };
 constexpr QSize Ratios[]{{1, 1}, {3, 2}, {4, 3}, {5, 3}, {5, 4}, {7, 5}, {8, 5},
     {16, 9}}; // from Custom + 1 on; stored texts have the number
 
@@ -72,8 +72,12 @@ QRect CropOn(const FilterValues& values, QSize picture)
     if (before != picture && GetCropPlacement(values).m_active)
         return FitCropToImage(GetCropParams(values, before), picture);
     const double across = double(picture.width()) / before.width(), down = double(picture.height()) / before.height();
-    return FrameAround(
-        {crop.center().x() * across, crop.center().y() * down}, crop.size() * std::min(across, down), picture);
+    QSizeF size = crop.size() * std::min(across, down);
+    if (before != picture && values.Int("Proportion") == OfPicture) {
+        const bool isAlike = (size.width() < size.height()) == (picture.width() < picture.height());
+        size = QSizeF(isAlike ? picture : picture.transposed()).scaled(size, Qt::KeepAspectRatioByExpanding);
+    }
+    return FrameAround({crop.center().x() * across, crop.center().y() * down}, size, picture);
 }
 
 // Height by width, lying as the frame does; 0: free.

@@ -32,7 +32,8 @@ CCropParams GetCropParams(const FilterValues& values, QSize picture)
     CCropParams params;
     params.m_cropRect = GetCropFrame(values);
     params.m_fullRect = {{}, picture};
-    params.m_maintainAspectRatio = values["Proportion"] != 0;
+    params.m_maintainAspectRatio = values.Int("Proportion") != CropRatio::Free;
+    params.m_keepsImageAspect = values.Int("Proportion") == CropRatio::OfPicture;
     AnchorPositioningParams place = GetCropPlacement(values);
     if (!std::exchange(place.m_active, true)) { // the frame's middle keeps its place in proportion
         place = {};
@@ -61,8 +62,9 @@ QRect FitCropToImage(const CCropParams& params, QSize picture, double scale)
         const bool isWide = (crop.width() >= crop.height()) != isTurned;
         const auto [side, length] = std::minmax({picture.width(), picture.height()});
         const int most = int(double(length) * thick / longer + 1e-6);
-        const int least = params.m_maintainAspectRatio ? int(std::lround(double(thin) / thick * most))
-                                                       : int(double(side) * thin / shorter + 1e-6);
+        const int least = params.m_keepsImageAspect ? int(std::lround(double(side) / length * most))
+            : params.m_maintainAspectRatio          ? int(std::lround(double(thin) / thick * most))
+                                                    : int(double(side) * thin / shorter + 1e-6);
         frame.setSize(isWide ? QSize(most, least) : QSize(least, most));
         if (frame.width() > picture.width() || frame.height() > picture.height()) // of another shape, if only a little
             frame.setSize(frame.size().scaled(picture, Qt::KeepAspectRatio));

@@ -6,6 +6,11 @@
 
 namespace orv {
 
+// "Proportion" of the page; from Custom + 1 on, one of its list.
+namespace CropRatio {
+enum Value { Free, OfPicture, Custom };
+}
+
 // The page's frame, and how its place is told.
 [[nodiscard]] QRect GetCropFrame(const FilterValues& values);
 [[nodiscard]] AnchorPositioningParams GetCropPlacement(const FilterValues& values);

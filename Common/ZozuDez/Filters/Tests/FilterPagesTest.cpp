@@ -359,6 +359,17 @@ TEST(FilterPages, ACropKeepsItsDistanceToTheChosenEdges)
     EXPECT_EQ(GetCropFrame(values), QRect(580, 100, 200, 100)); // 20 pixels from the right, a quarter from the top
 }
 
+TEST(FilterPages, ACropWithTheRatioOfThePictureHasThatOfEach)
+{
+    const FilterDescription& crop = *FindFilterDescription("Crop");
+    for (const int isAnchored : {0, 1}) {
+        FilterValues values = crop.Tame({{"image_width", 300}, {"image_height", 200}, {"RectLeft", 60}, {"RectTop", 40},
+            {"RectRight", 210}, {"RectBottom", 140}, {"Proportion", 1}, {"active", isAnchored}});
+        crop.fitToPicture(values, {800, 600});
+        EXPECT_EQ(GetCropFrame(values).size(), QSize(400, 300)) << isAnchored;
+    }
+}
+
 TEST(FilterPages, LookingAtWhatAColourRangeCoversChangesNoRange)
 {
     PageTest test;
