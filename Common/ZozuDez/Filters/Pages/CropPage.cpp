@@ -202,6 +202,20 @@ QWidget* MakeCropSide(Page& page, Qt::Orientation axis)
                    : MakeCropLength(page, Str(26842, "Height"), &QRect::height, set);
 }
 
+// The frame keeps its size on paper.
+QWidget* MakeResolution(Page& page)
+{
+    auto* edit = new CMirellNumericEdit({.least = 1, .greatest = 10000});
+    edit->setKeyboardTracking(false);
+    page.Follow(edit, [&page, edit] { edit->SetValue(page.Values()["DPI"]); });
+    QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page, [&page](double resolution) {
+        const QSizeF size = QSizeF(GetCropFrame(page.Values()).size()) * (resolution / page.Values()["DPI"]);
+        page.Change("DPI", resolution);
+        SetCropSize(page, size);
+    });
+    return CaptionedRow(Str(143168, "Pixels per inch"), edit);
+}
+
 // The frame keeps its size, and stays in the picture.
 void MoveCrop(Page& page, Qt::Orientation axis, double start)
 {
@@ -377,7 +391,7 @@ void DescribeCrop(FilterDescriptions& pages)
                   Options("Units", Str(143167, "Unit"),
                       {Str(26658, "Pixels"), Str(26659, "Inches"), Str(26660, "Centimetres"),
                           Str(26661, "Millimetres")}),
-                  Number("DPI", Str(143168, "Pixels per inch"), 1, 10000).Default(300).ShownIf(IsSet({"Units"})),
+                  Control(MakeResolution).ShownIf(IsSet({"Units"})), Stored("DPI", 1, 10000).Default(300),
                   Control(MakeSizeEstimate), Stored("RectLeft", 0, 1e6), Stored("RectTop", 0, 1e6),
                   Stored("RectRight", 0, 1e6), Stored("RectBottom", 0, 1e6), Stored("image_width", 0, 1e6),
                   Stored("image_height", 0, 1e6)});

@@ -370,6 +370,20 @@ TEST(FilterPages, ACropWithTheRatioOfThePictureHasThatOfEach)
     }
 }
 
+TEST(FilterPages, ACropKeepsItsSizeOnPaperWhenTheResolutionChanges)
+{
+    PageTest test;
+    CSliderTabFilterPage& crop = test.Open("Crop");
+    crop.Change(crop.Edited().Set("Units", 1.0).Set("RectLeft", 0.0).Set("RectRight", 200.0).Set("RectBottom", 100.0));
+    const auto edits = crop.findChildren<CMirellNumericEdit*>();
+    const auto resolution = std::ranges::find(edits, 300, &CMirellNumericEdit::GetInt);
+    ASSERT_NE(resolution, edits.end());
+    (*resolution)->selectAll();
+    QTest::keyClicks(*resolution, u"150"_s);
+    QTest::keyClick(*resolution, Qt::Key_Return);
+    EXPECT_EQ(GetCropFrame(crop.Values()).size().width(), 100);
+}
+
 TEST(FilterPages, LookingAtWhatAColourRangeCoversChangesNoRange)
 {
     PageTest test;
