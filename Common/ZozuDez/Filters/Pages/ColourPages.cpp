@@ -254,6 +254,13 @@ void DescribeBands(FilterDescriptions& pages)
         Slider("Color shift", Str(143012, "Colour shift"), -100, 100), Slider("Hue", Str(28088, "Hue"), -100, 100),
         Slider("Lightness", Str(26797, "Lightness"), -100, 100), RedRow("Red"), GreenRow("Green"), BlueRow("Blue")});
     advanced.render = RenderAdvanced;
+    // Which set is shown changes no pixel, and a balance none without contrast.
+    std::vector<std::string> acting{
+        "Vibrance", "Saturation", "Color shift", "Hue", "Lightness", "Red", "Green", "Blue"};
+    for (const char* set : {"Saturation", "Brightness", "Hue", "Contrast"})
+        for (int band = 0; band < BandCount; ++band)
+            acting.push_back(Numbered(set, band));
+    advanced.hasEffect = IsSet(acting);
 
     const std::vector greySets{"Brightness", "Contrast", "Balance"};
     FilterDescription& grey

@@ -384,6 +384,16 @@ TEST(FilterPages, ACropKeepsItsSizeOnPaperWhenTheResolutionChanges)
     EXPECT_EQ(GetCropFrame(crop.Values()).size().width(), 100);
 }
 
+TEST(FilterPages, LookingAtOtherSlidersIsNoChangeOfThePicture)
+{
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("Advanced Color - Standard");
+    page.Change("Shown", 1.0);
+    EXPECT_FALSE(page.HasEffect());
+    page.Change("Brightness7", 1.0);
+    EXPECT_TRUE(page.HasEffect());
+}
+
 TEST(FilterPages, LookingAtWhatAColourRangeCoversChangesNoRange)
 {
     PageTest test;
