@@ -97,7 +97,9 @@ QString CShapeInstructions::GetText() const
             + (HasTwoPoints() && fractions.isEmpty() ? Tight(Real(point.y())) : Real(point.y()));
     for (const QPoint point : m_pixels)
         pixels += Tight(Whole(point.x())) + Whole(point.y());
-    const QString blending = Whole(Opacity) + Whole(BlendMode), width = Real(PenWidth);
+    // A part of the picture's area has few digits left of six.
+    const QString blending = Whole(Opacity) + Whole(BlendMode),
+                  width = m_isFirstVersion ? QString::number(PenWidth, 'f', 12) + u", "_s : Real(PenWidth);
 
     QString text;
     if (m_kind == Kind::Curve)
@@ -105,11 +107,12 @@ QString CShapeInstructions::GetText() const
     else if (m_kind == Kind::Polygon)
         text = Whole(m_pixels.size()) + pixels + width + Whole(LineColour) + Whole(FillColour) + blending + Whole(Fill);
     else {
-        text = fractions + Real(m_relativeWidth) + Whole(LineColour);
+        text = fractions + (m_isFirstVersion ? width : Real(m_relativeWidth)) + Whole(LineColour);
         text += m_kind == Kind::Line ? blending + Whole(uint32_t(LineStyle)) + Whole(Arrows)
                                      : Whole(FillColour) + Whole(Fill) + blending;
         text += m_kind == Kind::Rectangle ? Tight(Whole(CornerRounding)) : QString();
-        return text + width + QString::number(TextVersion);
+        return m_isFirstVersion ? text.chopped(m_kind == Kind::Rectangle ? 1 : 2)
+                                : text + width + QString::number(TextVersion);
     }
     // Points that were read in pixels alone have no place in the newer layout.
     return (m_isFirstVersion ? text : text + Whole(TextVersion) + fractions).chopped(2);

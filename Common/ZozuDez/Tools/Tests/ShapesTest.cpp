@@ -150,6 +150,9 @@ TEST(Shapes, OldTextsFitPicturesOfOtherSizes)
         ASSERT_TRUE(read);
         auto& shape = dynamic_cast<CShapeInstructions&>(**read);
         EXPECT_FLOAT_EQ(float(shape.GetPenWidth({40, 30})), 12);
+        const auto again = ReadDrawingInstruction(name, shape.GetText()); // an action that was opened and saved
+        ASSERT_TRUE(again);
+        EXPECT_FLOAT_EQ(float(dynamic_cast<CShapeInstructions&>(**again).GetPenWidth({40, 30})), 12);
         shape.FitTo({20, 15}, {40, 30});
         EXPECT_FLOAT_EQ(float(shape.GetPenWidth({20, 15})), 6);
         EXPECT_TRUE(name == u"Line" || shape.GetPixelPoints({20, 15}) == corners);
