@@ -486,10 +486,15 @@ void DescribeBorder(FilterDescriptions& pages)
 
 void SetVignetteStrength(CVignetteParams& params, const FilterCall& call)
 {
+    using enum VignetteBackground;
     const int percent = call.values.Int("Strength");
-    params.m_setting1 = params.m_operation == VignetteBackground::Blur
-        ? VignetteBlurInPixels(percent, call.info.fullSize)
-        : 10 * percent;
+    // As far as the effect's own page goes.
+    const int most = params.m_operation == Pixelate || params.m_operation == Ripple ? 100
+        : params.m_operation == Old                                                 ? 255
+        : params.m_operation == RadialBlur                                          ? 180
+                                                                                    : 1000;
+    params.m_setting1 = params.m_operation == Blur ? VignetteBlurInPixels(percent, call.info.fullSize)
+                                                   : std::max(most * percent / 100, 1);
 }
 
 void DescribeVignette(FilterDescriptions& pages)

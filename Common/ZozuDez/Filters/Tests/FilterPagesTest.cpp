@@ -411,6 +411,18 @@ TEST(FilterPages, LookingAtWhatAColourRangeCoversChangesNoRange)
     EXPECT_EQ(wheel->Strip()->GetActiveIndex(), 1);
 }
 
+TEST(FilterPages, TheStrengthOfAVignetteCountsUpToItsEnd)
+{
+    const FilterDescription& page = *FindFilterDescription("Vignette");
+    for (const int kind : {2, 5, 6, 7, 9, 10, 11, 13}) {
+        const auto made = [&](double strength) {
+            return page.Apply(FilterValues{{"dwOperation", kind}, {"ClearRadius", 100}}.Set("Strength", strength),
+                PageTest::MakePicture({400, 300}));
+        };
+        EXPECT_FALSE(IP_PixelsEqual(made(50), made(100))) << kind;
+    }
+}
+
 TEST(FilterPages, ADoubleClickOnTheCurvesSetsTheSliderForThatTone)
 {
     for (const char* name : {"LCEBands", "LCECurves"}) {
