@@ -1,6 +1,7 @@
 // Rotate, crop and resize.
 #include "Products/Mirell/BatchProcess/Operations/Geometry.h"
 
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Filters/Geometry/CFreeAngleRotate.h"
 #include "Common/PImage/Geometry.h"
@@ -74,7 +75,12 @@ CDIBPtr Rotate(const BatchOperationCall& call)
     CFreeAngleRotateParams params;
     params.m_angle = angle;
     params.m_backgroundColor = ColourOf(call.values, ".BackgroundColor");
-    const CDIBPtr turned = ApplyFilter<CFreeAngleRotate>(call, params);
+    call.Prepare(params);
+    CDIBPtr picture = call.picture;
+    const bool hasColouredCorners = call.values[s_cropsTurned] == 0 && !params.m_backgroundColor.IsGray();
+    if (hasColouredCorners && picture->IsGrayscale() && !IP_ConvertToWorkingFormat(picture))
+        return {};
+    const CDIBPtr turned = CFreeAngleRotate().Apply(picture, params);
     const QSize wanted = TurnedSize(call.values, call.picture->GetSize());
     if (!turned || call.values[s_cropsTurned] == 0 || wanted.width() > turned->GetWidth()
         || wanted.height() > turned->GetHeight())

@@ -251,6 +251,22 @@ TEST(BatchOperations, KeepTheShapeOfLongPictures)
     EXPECT_EQ(strip->picture, QSize(100, 1));
 }
 
+TEST(BatchOperations, AGreyPictureGetsCornersInTheChosenColour)
+{
+    const BatchOperation& rotate = GetBatchOperation(BatchOperationId::Rotate);
+    const auto values = FilterValues(rotate.page.defaults)
+                            .Set("@Option", 5.)
+                            .Set("@Angle", 20.)
+                            .Set("@AutomaticCropping", 0.)
+                            .SetColour(".BackgroundColor", Qt::red);
+    for (const PixelFormat format : {FormatGray1, FormatGray8, FormatGray16}) {
+        const CDIBPtr grey = IP_ConvertPixelFormat(MakePhoto(), format);
+        EXPECT_EQ(
+            ToQImage(rotate.Run({values, grey, grey->GetSize(), {}})).pixelColor(1, 1).rgb(), QColor(Qt::red).rgb())
+            << format;
+    }
+}
+
 TEST(BatchOperations, ATextRipplesAsItsPreviewDoesAndStaysLegible)
 {
     const BatchOperation& text = GetBatchOperation(BatchOperationId::Text);
