@@ -100,8 +100,8 @@ CDIBPtr RenderLevels(const FilterCall& call)
     const ChannelLevels all = GetLevels(call.values, Tones().channels.back());
     const bool hasAll = all != ChannelLevels();
     CDIBPtr result = call.source;
-    if (colours != RgbLevels())
-        result = IP_ApplyLevelsRGB(result, colours, call.info.progress, call.showsClipping && !hasAll);
+    if (colours != RgbLevels()) // its marks are full and empty channels, which stay so
+        result = IP_ApplyLevelsRGB(result, colours, call.info.progress, call.showsClipping);
     if (result && (hasAll || colours == RgbLevels()))
         result = IP_ApplyLevels(result, {.m_black = all.m_black, .m_white = all.m_white, .m_gamma = all.m_gamma},
             call.info.progress, call.showsClipping);

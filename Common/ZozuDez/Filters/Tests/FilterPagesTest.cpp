@@ -572,6 +572,21 @@ TEST(FilterPages, AReducedPreviewIsNotSmootherThanTheResult)
     }
 }
 
+TEST(FilterPages, LevelsMarkWhatOneChannelClipsUnderThoseOfAll)
+{
+    QImage picture(20, 20, QImage::Format_RGB32);
+    picture.fill(qRgb(200, 100, 100));
+    const FilterDescription& page = *FindFilterDescription("ExposureLevels");
+    const FilterValues values = page.Tame(FilterValues(page.defaults).Set("White0", 150.).Set("Gamma3", 1.5));
+    const CDIBPtr marked = page.MakeRun(values, true)
+                               .render(FromQImage(picture),
+                                   {.isPreview = true,
+                                       .fullSize = picture.size(),
+                                       .renderSize = picture.size(),
+                                       .region = picture.rect()});
+    EXPECT_EQ(ToQImage(marked).pixelColor(5, 5), QColor(Qt::red));
+}
+
 TEST(FilterPages, APresetOfLiquifyIsItsBrushAndLeavesTheWorkAlone)
 {
     PageTest test;
