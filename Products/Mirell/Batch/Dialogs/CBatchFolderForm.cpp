@@ -168,7 +168,7 @@ bool CheckBatchTarget(QWidget* owner, const BatchTarget& target)
         MirellMessageBox(owner, text);
         return false;
     };
-    if (target.place != BatchTarget::Originals && target.hasSubfolder && target.subfolder.isEmpty())
+    if (target.LacksSubfolder())
         return refuse(Str(133016, "Enter a name for the subfolder."));
     if (target.place != BatchTarget::Folder)
         return true;

@@ -33,9 +33,15 @@ BatchFolder BatchTarget::ToFolder() const
     return {place == Folder ? folder : QString(), place != Originals && hasSubfolder ? subfolder : QString()};
 }
 
+bool BatchTarget::LacksSubfolder() const
+{
+    const QString inside = QDir::cleanPath(QStringLiteral("./") + subfolder.trimmed());
+    return place != Originals && hasSubfolder && inside == QStringLiteral(".");
+}
+
 Result<QString> BatchTarget::For(const QString& picture, const QString& firstPicture) const
 {
-    if (place != Originals && hasSubfolder && subfolder.trimmed().isEmpty())
+    if (LacksSubfolder())
         return Failure(Str(133016, "Enter a name for the subfolder.").toStdString());
     return ToFolder().For(picture, firstPicture);
 }

@@ -29,8 +29,9 @@ struct BatchTarget {
     OverWriteMode existing = OWM_ASK;
 
     [[nodiscard]] BatchFolder ToFolder() const;
-    // Refuses a subfolder without a name: beside the pictures, "replace" would mean the pictures themselves. Presets
-    // may have one.
+    // A subfolder is wanted, but it has no name, or one such as ".".
+    [[nodiscard]] bool LacksSubfolder() const;
+    // Refuses that: beside the pictures, "replace" would mean the pictures themselves. Presets may have it.
     [[nodiscard]] orv::Result<QString> For(const QString& picture, const QString& firstPicture) const;
     bool operator==(const BatchTarget&) const = default;
 };

@@ -180,14 +180,17 @@ TEST_F(BatchToolTest, ASubfolderWithoutANameLeavesThePicturesAsTheyAre)
     const QByteArray before = *ReadWholeFile(path);
     Resize resize;
     CBatchFileConvertParams convert;
-    for (BatchTarget* const target : {&resize.target, &convert.target}) {
-        target->hasSubfolder = true;
-        target->existing = OWM_REPLACE;
-    }
-    for (const BatchJob& job :
-        {resize.MakeJob(CDirRefTable({Entry("a.jpg")})), convert.MakeJob(CDirRefTable({Entry("a.jpg")}))}) {
-        EXPECT_EQ(RunBatch(*data, job, *this).log.at(0).result, BatchLogLine::Result::Failed);
-        EXPECT_EQ(ReadWholeFile(path).value_or(QByteArray()), before);
+    for (const QString& subfolder : {u""_s, u" "_s, u"."_s, u"web/.."_s}) {
+        for (BatchTarget* const target : {&resize.target, &convert.target}) {
+            target->hasSubfolder = true;
+            target->subfolder = subfolder;
+            target->existing = OWM_REPLACE;
+        }
+        for (const BatchJob& job :
+            {resize.MakeJob(CDirRefTable({Entry("a.jpg")})), convert.MakeJob(CDirRefTable({Entry("a.jpg")}))}) {
+            EXPECT_EQ(RunBatch(*data, job, *this).log.at(0).result, BatchLogLine::Result::Failed);
+            EXPECT_EQ(ReadWholeFile(path).value_or(QByteArray()), before);
+        }
     }
 }
 
