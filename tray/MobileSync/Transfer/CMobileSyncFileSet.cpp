@@ -199,13 +199,13 @@ SyncCode CMobileSyncFileSet::WriteChunk(const FileTransferChunkMetadata& metadat
     File& file = m_files.at(metadata.fileNum);
     --file.writers;
     m_pieceWritten.notify_all();
-    if (written != SyncCode::Success || !isLast)
-        return written;
-
     if (m_isSkipped) { // since this piece began
         result.isFileComplete = result.isFileSkipped = result.isSetComplete = true;
         return SyncCode::Success;
     }
+    if (written != SyncCode::Success || !isLast)
+        return written;
+
     if (!file.isComplete) {
         if (file.chunks.size() < metadata.chunkNum)
             file.chunks.resize(metadata.chunkNum);
@@ -239,7 +239,8 @@ SyncCode CMobileSyncFileSet::WritePiece(const FileTransferChunkMetadata& metadat
     if (!chunk.file) {
         auto opened = m_incoming->OpenFile(temporary);
         if (!opened) {
-            m_incoming->Failed(opened.error());
+            if (!IsSettled()) // else the phone has just skipped it
+                m_incoming->Failed(opened.error());
             return SyncCode::WritingFile;
         }
         chunk.file = std::move(*opened);
