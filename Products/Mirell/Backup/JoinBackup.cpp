@@ -44,7 +44,8 @@ public:
         CModeFrameWnd* const frame = manage ? manage : other;
         if (!frame || !options->showBackupReminder || !IsBackupDue(options->backupTimeInterval))
             return;
-        RestartReminder();
+        if (manage)
+            RestartReminder();
         const auto close = [this] {
             if (!m_notice)
                 return;
@@ -58,6 +59,11 @@ public:
                 CDBMaintenance::RunBackup(*frame);
             });
         m_notice = notice;
+        if (!manage) // who looks at a picture for a moment, or on the whole screen, may miss it: only an answer counts
+            QObject::connect(notice, &QObject::destroyed, frame, [frame] {
+                if (frame->isVisible())
+                    RestartReminder();
+            });
         notice->AddAction(Str(280092, "Don't remind me"), [options, close] {
             options->showBackupReminder = false;
             options->Save();
