@@ -52,14 +52,13 @@ void StartSlideShow(CModeFrameWnd& frame, const SlideSelection& selection, Slide
     auto* show = new CD3DSlideShow(settings, &frame);
     show->SetScreenColours([colours = std::make_shared<CMultiMonitorColorManager>(options.Get<CColorMgtOptions>())](
                                const QWidget& window) { return colours->GetForWindow(window); });
-    QObject::connect(show, &CD3DSlideShow::TooFew, &frame, [&frame](const QString& missing) {
+    QObject::connect(show, &CD3DSlideShow::TooFew, &frame, [show, &frame](const QString& missing) {
+        const bool hasBegun = show->GetPosition() >= 0; // then there were enough, and only the reason matters
+        const QString text = hasBegun
+            ? missing
+            : (Str(1502, "A slide show needs at least two pictures.") + u"\n\n"_s + missing).trimmed();
         QMetaObject::invokeMethod( // when the show has gone
-            &frame,
-            [&frame, missing] {
-                MirellMessageBox(&frame,
-                    (Str(1502, "A slide show needs at least two pictures.") + u"\n\n"_s + missing).trimmed(),
-                    MessageButtons::Ok, MessageIcon::Information);
-            },
+            &frame, [&frame, text] { MirellMessageBox(&frame, text, MessageButtons::Ok, MessageIcon::Information); },
             Qt::QueuedConnection);
     });
     QObject::connect(show, &CD3DSlideShow::Ended, &frame,
