@@ -456,7 +456,8 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
     };
     if (std::ranges::any_of(alike[0], isItsOwn)) // from another thread, since this one looked
         return Restored::Nothing;
-    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0, hasWhole = hasRecord && !HasHalfRecord(*file);
+    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
+    const bool hasWhole = hasRecord && !HasHalfRecord(*file);
     const bool isKnown = hasRecord || FindRenamed(file->GetPath()) != 0;
     const auto isInterim = [&](const CDBAssetRec& record) { // an editor has written it beside the picture
         return !IsPictureName(record.NAME) || (isKnown && IsNameOfSave(record.NAME, facts.NAME));
@@ -480,7 +481,8 @@ Restored AdoptRecord(const DirEntryRefCountPtr& file, CDirRefTable& refused)
         const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
-        if (isCovered && hasWhole && HasWords(*file)) // the disk was away for a while, and is back
+        // The disk was away for a while, and is back. That may just have unloaded the file's own record.
+        if (isCovered && file->GetAssetID(LoadMode::Catalog) != 0 && !HasHalfRecord(*file) && HasWords(*file))
             continue;
         // Many disks have one time of birth for all files whose cameras wrote none, and one size for all RAW files.
         if (GetFileName(record) != facts.NAME && !HasSameContents(record, facts)
