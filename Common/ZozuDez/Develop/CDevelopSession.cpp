@@ -102,15 +102,15 @@ void CDevelopSession::Apply(const CDevelopParams& from, DevelopGroupSelection gr
         return;
     Settle();
     CDevelopParams params = m_params;
-    params.CopySelectedGroups(from, groups);
-    if (groups.Has(DevelopGroup::Crop)) {
-        if (MovesOutline(from, params)) // else it comes with the one that it was made for
-            FitCropTo(params, m_picture);
-        m_params = std::move(params);
-        m_isSettled = false;
-    } else {
-        Preview(std::move(params));
+    TakeGroups(params, from, groups);
+    if (!groups.Has(DevelopGroup::Crop)) {
+        if (MovesOutline(m_params, params))
+            params.Crop = CarryCrop(m_params, params, m_picture);
+    } else if (MovesOutline(from, params)) { // else it comes with the one that it was made for
+        FitCropTo(params, m_picture);
     }
+    m_params = std::move(params);
+    m_isSettled = false;
     Commit(name);
 }
 

@@ -60,6 +60,17 @@ int QuarterTurns(const CDevelopParams& params)
     return params.Rotation.Active ? params.Rotation.Rotate90 : 0;
 }
 
+void TakeGroups(CDevelopParams& params, const CDevelopParams& from, DevelopGroupSelection groups)
+{
+    const int before = QuarterTurns(params);
+    params.CopySelectedGroups(from, groups);
+    const int turns = QuarterTurns(params) - before;
+    if (!groups.Has(DevelopGroup::Perspective))
+        params.Perspective.Turn(turns);
+    if (!groups.Has(DevelopGroup::Crop))
+        params.Crop.Turn(turns);
+}
+
 bool MovesOutline(const CDevelopParams& before, const CDevelopParams& after)
 {
     const DevelopGeometry from(before, {}, Uncropped), to(after, {}, Uncropped);

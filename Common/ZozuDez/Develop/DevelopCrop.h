@@ -7,6 +7,9 @@ namespace orv {
 
 class CGeometryCropTool;
 
+// Takes settings from elsewhere. What they turn takes its own perspective and crop along.
+void TakeGroups(CDevelopParams& params, const CDevelopParams& from, DevelopGroupSelection groups);
+
 [[nodiscard]] int QuarterTurns(const CDevelopParams& params);
 [[nodiscard]] bool MovesOutline(const CDevelopParams& before, const CDevelopParams& after);
 [[nodiscard]] CDevelopCropParams CarryCrop(

@@ -77,7 +77,7 @@ bool ApplyDevelopText(CDevelopPreview& preview, const QString& text, DevelopGrou
     if (taken.Has(DevelopGroup::Crop) && session.IsOpen()) { // it was drawn on a picture of another shape
         session.Settle();
         CDevelopParams all = session.GetParams();
-        all.CopySelectedGroups(params, taken);
+        TakeGroups(all, params, taken);
         FitCropTo(all, session.GetPicture());
         params = std::move(all);
     }

@@ -56,12 +56,7 @@ Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const G
     const CDevelopParams before = params;
     const DevelopGroupSelection taken = found & given.groups;
     const AutoLensCorrectionParams theirs = std::exchange(source.LensDistortion.Auto, params.LensDistortion.Auto);
-    params.CopySelectedGroups(source, taken);
-    const int turns = QuarterTurns(params) - QuarterTurns(before); // the picture's own crop goes along
-    if (!taken.Has(DevelopGroup::Perspective))
-        params.Perspective.Turn(turns);
-    if (!taken.Has(DevelopGroup::Crop))
-        params.Crop.Turn(turns);
+    TakeGroups(params, source, taken);
     FitLens(*picture, params, IsOnlyTurned(before, defaults) && !given.areOnTop);
     if (taken.HasAny({DevelopGroup::LensDistortion}) && source.LensDistortion.IsAutoCorrectionEnabled)
         TakeLensChoice(theirs, params.LensDistortion.Auto);

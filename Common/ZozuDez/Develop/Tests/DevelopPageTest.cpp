@@ -502,6 +502,23 @@ TEST(DevelopPage, NoCropThatComesFromElsewhereShowsWhatLiesBesideThePicture)
     EXPECT_GT(test.session.GetMapper().GetOutputSize().height(), 100);
 }
 
+TEST(DevelopPage, APastedTurnTakesAlongOnlyWhatIsThePicturesOwn)
+{
+    using enum DevelopGroup;
+    for (const DevelopGroup other : {Crop, Perspective}) {
+        Develop test;
+        test.Set(u"Perspective"_s, u"Vertical"_s, 40);
+        CDevelopParams turned = test.session.GetParams();
+        turned.Rotation = {{{true}}, 1};
+        CopyDevelopSettings(turned, {Rotation, other});
+        PasteScope(test.preview, {});
+        const CDevelopPerspectiveParams& perspective = test.session.GetParams().Perspective;
+        EXPECT_EQ(test.session.GetParams().Rotation.Rotate90, 1);
+        EXPECT_EQ(std::pair(perspective.Vertical, perspective.Horizontal),
+            other == Crop ? std::pair(0, -40) : std::pair(40, 0));
+    }
+}
+
 TEST(DevelopPage, APastedLensCorrectionIsThatOfThePicturesOwnLens)
 {
     Develop test;
