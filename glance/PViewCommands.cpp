@@ -53,11 +53,14 @@ void MoveRecord(const QString& oldPath, const QString& newPath)
 }
 
 // Their frames lie on the picture as it is stored.
-void TurnFacesOf(const QString& path, int degrees)
+void TurnFacesOf(const QString& path, int degrees, std::optional<int> page = {})
 {
-    if (const auto catalog = OpenCatalogForNow(); catalog && catalog->GetDatabase())
-        if (!TurnStoredFaces(*catalog->GetDatabase(), catalog->GetEntryForPath(path), degrees))
-            qWarning("the faces of a turned picture stay where they were");
+    const auto catalog = OpenCatalogForNow();
+    if (!catalog || !catalog->GetDatabase())
+        return;
+    const DirEntryRefCountPtr entry = catalog->GetEntryForPath(path), target = entry->GetLinkTarget();
+    if (!TurnStoredFaces(*catalog->GetDatabase(), target ? target : entry, degrees, page))
+        qWarning("the faces of a turned picture stay where they were");
 }
 
 struct ReplacedPictures final : CNoNewOriginals {
@@ -113,16 +116,18 @@ bool PView::SaveTurn()
     GetSaveDialogs()->RunWithProgress(
         this, Str(149, "Save picture"), [&, entry, degrees = GetTurn(), page = GetPage().page](const auto& report) {
             const auto progress = [&](int done, int total) { return report(entry->GetDisplayName(), done, total); };
+            std::optional<int> turnedPage; // else all of them
             if (turnsBySettings) {
                 developed = CImageProxyUtil::Turn(entry, degrees, progress);
                 error = PlugInOk;
             } else { // without loss
-                error = format == FormatId("TIFF") && !isOnePage
-                    ? RotateTiffPage(entry->GetPath(), page, degrees, &originals)
-                    : RotateImageFile(entry->GetPath(), degrees, &originals, progress);
+                if (format == FormatId("TIFF") && !isOnePage)
+                    turnedPage = page;
+                error = turnedPage ? RotateTiffPage(entry->GetPath(), page, degrees, &originals)
+                                   : RotateImageFile(entry->GetPath(), degrees, &originals, progress);
             }
             if (error == PlugInOk && developed)
-                TurnFacesOf(entry->GetPath(), degrees);
+                TurnFacesOf(entry->GetPath(), degrees, turnedPage);
         });
     if (error == PlugInOk && developed)
         OnSavedInPlace();

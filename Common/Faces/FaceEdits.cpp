@@ -48,7 +48,7 @@ bool CFaceDataManager::UpdateFaceBox(const DirEntryRefCountPtr& entry, FaceID fa
 bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
 {
     return GetCatalog()
-        && TurnStoredFaces(GetCatalog()->Database(), entry, degrees, [&](FaceID faceID, const CRectRelative& box) {
+        && TurnStoredFaces(GetCatalog()->Database(), entry, degrees, {}, [&](FaceID faceID, const CRectRelative& box) {
                m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
            });
 }

@@ -12,7 +12,8 @@ ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters)
     return box;
 }
 
-bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees, const FaceTurned& told)
+bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees, std::optional<int> page,
+    const FaceTurned& told)
 {
     const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
     const int quarters = degrees / 90 & 3;
@@ -23,7 +24,8 @@ bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry
     if (!catalog.Read(Request::GetAssetFaceList, faces, assetID))
         return false;
     bool succeeded = true;
-    std::erase_if(faces, [](const CDBFaceRec& face) { return !IsInPicture(face); });
+    std::erase_if(
+        faces, [&](const CDBFaceRec& face) { return !IsInPicture(face) || (page && face.PAGE_NUM != *page); });
     for (const CDBFaceRec& face : faces) {
         CDBNewFaceRec turned;
         static_cast<CDBFaceRec&>(turned) = face;

@@ -8,7 +8,8 @@ class CDatabaseAccess;
 // Where it is after its picture was turned clockwise
 [[nodiscard]] ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters);
 
-// Full quarters, clockwise. Tells of each face that it has turned; false when the catalog didn't take all.
+// Full quarters, clockwise; on one page, or on all. Tells of each face that it has turned; false when the catalog
+// didn't take all.
 using FaceTurned = std::function<void(FaceID, const ORVCore::CRectRelative& display)>;
-bool TurnStoredFaces(
-    CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees, const FaceTurned& told = {});
+bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees,
+    std::optional<int> page = {}, const FaceTurned& told = {});
