@@ -1,12 +1,12 @@
 #include "reel/CFramePictures.h"
 
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/SpecialFolders.h"
 #include "reel/FramePainting.h"
 
 #include <QLoggingCategory>
@@ -40,8 +40,8 @@ private:
 QImage LoadFramePicture(const QString& path, QSize area, const std::stop_token& stop)
 {
     // What was developed of a camera file lies beside it.
-    const QString developed = GetDevelopedPathOf(path);
-    const auto image = OpenImageShared(!developed.isEmpty() && FileExists(developed) ? developed : path);
+    const QString developed = FindDevelopedPathOf(path);
+    const auto image = OpenImageShared(developed.isEmpty() ? path : developed);
     DecodeParams params;
     params.width = area.width();
     params.height = area.height();
