@@ -120,15 +120,18 @@ BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTabl
                {.action = Str(301022, "Replace the edits"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return {.wasCancelled = true};
-    const auto give = [&given](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
-        if (given.areOwn && CImageProxyUtil::ShowsSettings(*picture))
+    GivenSettings taken = given;
+    if (!given.areOwn && pictures.GetCount() > 1) // rescued settings and older presets have the red eyes of one picture
+        taken.groups = taken.groups & ~DevelopGroupSelection{DevelopGroup::RedEye};
+    const auto give = [&taken](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
+        if (taken.areOwn && CImageProxyUtil::ShowsSettings(*picture))
             return {};
-        if (given.areOwn && CImageProxyUtil::GetSettings(*picture).isEmpty())
+        if (taken.areOwn && CImageProxyUtil::GetSettings(*picture).isEmpty())
             return Failure(Str(301032, "“%1” has no develop settings that can be read.")
                                .arg(picture->GetDisplayName())
                                .toStdString(),
                 BatchSkips);
-        const Result<MergedSettings> merged = MergeSettings(picture, given);
+        const Result<MergedSettings> merged = MergeSettings(picture, taken);
         if (!merged)
             return tl::unexpected(merged.error());
         if (!merged->isNew && CImageProxyUtil::ShowsSettings(*picture))
