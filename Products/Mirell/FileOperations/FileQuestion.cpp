@@ -150,7 +150,7 @@ FileDecision AskFileQuestion(QWidget* owner, const FileQuestion& question)
     auto* cards = new QHBoxLayout;
     cards->setSpacing(20);
     for (const FileQuestion::File& file : question.files)
-        cards->addLayout(MakeCard(file, *owner));
+        cards->addLayout(MakeCard(file, dialog)); // its owner may be none
     dialog.Body()->addLayout(cards);
     auto* forAll = new QCheckBox(Str(122061, "Do the same for all that follow"));
     dialog.Body()->addWidget(forAll);
