@@ -19,7 +19,8 @@ bool IsNamed(const QString& name, const QString& wanted)
     return name.compare(wanted, Qt::CaseInsensitive) == 0;
 }
 
-// What the name of a keyword can't hold becomes "_".
+} // namespace
+
 QStringList SplitKeywordPath(QString path)
 {
     static const QRegularExpression s_refused(QStringLiteral(R"([\\/:*?"<>])"));
@@ -29,6 +30,8 @@ QStringList SplitKeywordPath(QString path)
             names.append(FitCatalogName(name.trimmed().left(LongestName).trimmed()));
     return names;
 }
+
+namespace {
 
 // Walks down the trees as far as the names lead and adds the rest.
 template<class Rec, auto ID, class Trees, class Create>

@@ -18,3 +18,6 @@ std::map<QString, int64_t> ObtainKeywords(CDataManager& dataManager, const QStri
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text); // "Dogs", or "Dogs<Animals"
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path);
 int64_t ObtainCollection(CDataManager& dataManager, const QString& path);
+
+// The names that a keyword of a file has in the catalog, from the top. What they can't hold becomes "_".
+[[nodiscard]] QStringList SplitKeywordPath(QString path);

@@ -2,6 +2,7 @@
 
 #include "Common/Utils/QtValues.h"
 
+#include <QRegularExpression>
 #include <QTimeZone>
 
 using namespace Qt::StringLiterals;
@@ -38,11 +39,18 @@ std::optional<QString> ToProtocolPath(const QString& path, const QString& userId
     return inner;
 }
 
+QString RemoveControls(QString text)
+{
+    static const QRegularExpression s_controls(uR"([\x00-\x08\x0B\x0C\x0E-\x1F\x{FFFE}\x{FFFF}])"_s);
+    return text.remove(s_controls);
+}
+
 QString EscapeOnlineText(QStringView text)
 {
+    const QString clean = RemoveControls(text.toString());
     QString result;
-    result.reserve(text.size());
-    for (const QChar c : text) {
+    result.reserve(clean.size());
+    for (const QChar c : clean) {
         if (c == u'"' || c == u'&' || c == u'\'' || c == u'<' || c == u'>')
             result += u"&#0"_s + QString::number(c.unicode()) + u';';
         else

@@ -21,7 +21,10 @@ inline constexpr QStringView OnlineRootPrefix = u"//mirell-online-root";
 // and so do files without an extension of three letters: services count on it. Not escaped.
 [[nodiscard]] std::optional<QString> ToProtocolPath(const QString& path, const QString& userId, bool isFolder);
 
-// Five characters become "&#038;" and the like. Reading leaves other references as they are.
+// Without what no XML can hold, however it is written: the reading of all that follows would end there.
+[[nodiscard]] QString RemoveControls(QString text);
+
+// Five characters become "&#038;" and the like, control characters go. Reading leaves other references as they are.
 [[nodiscard]] QString EscapeOnlineText(QStringView text);
 [[nodiscard]] QString UnescapeOnlineText(QStringView text);
 

@@ -81,11 +81,10 @@ QString WriteKeywords(const IDirEntry& entry)
     QStringList seen, written;
     for (const METADATA_TAG source : {MDSF_DB_KEYWORDS, MDSF_IPTC_KEYWORDS}) {
         qsizetype letters = 0;
-        for (QString keyword : ReadList(entry, source)) {
-            keyword.replace(u'|', u':');
-            for (const QChar sign : {u'&', u'<', u'>', u'"'})
-                keyword.replace(sign, u' ');
-            if (seen.contains(keyword))
+        for (const QString& each : ReadList(entry, source)) {
+            // No name has a ":" of its own then, and one that the catalog has taken from the file isn't another one.
+            const QString keyword = SplitKeywordPath(each).join(u':');
+            if (keyword.isEmpty() || seen.contains(keyword))
                 continue;
             if ((letters += keyword.size()) > s_mostKeywordLetters)
                 break;
@@ -233,7 +232,7 @@ std::optional<QString> COnlineMetadataXml::Write(const IDirEntry& entry) const
 
 bool COnlineMetadataXml::Apply(const QString& text, const DirEntryRefCountPtr& entry) const
 {
-    QXmlStreamReader reader(text);
+    QXmlStreamReader reader(RemoveControls(text)); // other programs may have written them
     if (!reader.readNextStartElement() || reader.name() != u"online-metadata"
         || reader.attributes().value(u"version"_s) != u"2.0" || !reader.readNextStartElement()
         || reader.name() != u"file")
@@ -271,5 +270,5 @@ bool COnlineMetadataXml::Apply(const QString& text, const DirEntryRefCountPtr& e
                 entry->SetMetadata(field->tag, read, StoreMode::Record);
         }
     }
-    return entry->CommitRecord(true) && isDone;
+    return entry->CommitRecord(true) && isDone && !reader.hasError();
 }

@@ -58,14 +58,16 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
     const DirEntryRefCountPtr entry = Entry("a & \"b\".jpg"), back = Entry("back.jpg");
     ASSERT_TRUE(entry->SetRating(4));
     ASSERT_TRUE(entry->SetCaption(u"Dawn <at> \"Lake\" &\u00a0more"_s));
-    ASSERT_TRUE(entry->SetAuthor(u"Ann"_s));
+    ASSERT_TRUE(entry->SetAuthor(u"An\vn"_s));
     ASSERT_TRUE(entry->SetLabel(u"Red"_s));
     const CDirRefTable one({entry});
-    ASSERT_TRUE(
-        ApplyAssignments(one, {.tag = MDSF_DB_KEYWORDS, .added = {u"Boat<Lakes"_s, u"two words"_s, u"a,b"_s}}, *data));
+    ASSERT_TRUE(ApplyAssignments(one,
+        {.tag = MDSF_DB_KEYWORDS, .added = {u"Boat<Lakes"_s, u"two words"_s, u"a,b"_s, u"Black & White"_s, u"f_2.8"_s}},
+        *data));
     const QStringList places{u"5\" \"x\\"_s, u"Bern: Thun, Spiez"_s, u"Paris, France"_s};
     ASSERT_TRUE(ApplyEdits(entry,
         {{.tag = MDSF_IPTC_CITY, .text = u"Z\u00fcrich"_s},
+            {.tag = MDSF_IPTC_KEYWORDS, .added = {u"f:2.8"_s}}, // the same, as another program writes it
             {.tag = MDSF_IPTC_SUPPLEMENTALCATEGORIES, .added = places}}));
 
     const COnlineMetadataXml reversed(OneIsBest);
@@ -84,7 +86,7 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
     EXPECT_EQ(back->GetAuthor(), u"Ann");
     EXPECT_EQ(back->GetLabel(), u"Red");
     EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS), Read(entry, MDSF_DB_KEYWORDS));
-    EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS).size(), 3);
+    EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS).size(), 5);
     EXPECT_EQ(Read(back, MDSF_IPTC_CITY), QStringList(u"Z\u00fcrich"_s));
     EXPECT_EQ(Read(back, MDSF_IPTC_SUPPLEMENTALCATEGORIES), places);
     ASSERT_TRUE(
