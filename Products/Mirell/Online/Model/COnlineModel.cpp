@@ -209,6 +209,14 @@ void COnlineModel::OnMoved(const COnlineDataTree::Change& change)
     if (!change.touchesFolders)
         return;
     m_transfers.FollowFolder(change.movedFrom, change.movedTo);
+    for (const int id : m_syncList.GetIds()) // else the old folder would come again, with all pictures
+        if (COnlineSyncFolderRec pair = m_syncList.Get(id);
+            orv::IsBelowFolder(ToPath(pair.onlinePath), change.movedFrom)) {
+            pair.onlinePath = (change.movedTo + ToPath(pair.onlinePath).mid(change.movedFrom.size()))
+                                  .mid(Tree().GetRoot().size() + 1);
+            m_syncList.Update(id, pair);
+            SaveSyncList();
+        }
     Q_EMIT FoldersChanged(from);
     if (from != to)
         Q_EMIT FoldersChanged(to);
