@@ -1,5 +1,6 @@
 #include "Products/Mirell/Online/Browser/COnlineSyncFolderDlg.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
@@ -84,7 +85,7 @@ bool COnlineSyncFolderDlg::SynchronisesNow() const
     return m_now && m_now->isChecked();
 }
 
-// Two folders called "Trip" would replace each other's pictures in one online folder.
+// The folder's name, unless another pair has an online folder of that name.
 void COnlineSyncFolderDlg::Propose(const QString& localFolder)
 {
     const auto isFree = [this](const QString& name) {
@@ -128,6 +129,17 @@ void COnlineSyncFolderDlg::accept()
             return refuse(m_online, problem);
     if (!MaySynchronise(this, local))
         return;
+    // Two folders in one would replace each other's pictures: cameras count from 1 again and again.
+    for (const int id : m_pairs.GetIds())
+        if (const COnlineSyncFolderRec& other = m_pairs.Get(id); other.localPath != m_pair.localPath
+            && other.localPath != local && other.onlinePath.compare(online, Qt::CaseInsensitive) == 0)
+            return refuse(m_online,
+                Str(295625, "This online folder is already synchronised with “%1”. Choose another online folder.")
+                    .arg(orv::ToDisplayName(other.localPath)));
+    if (m_pair.localPath != local || m_pair.onlinePath != online) { // as if it were new
+        m_pair.lastUploadType = 0;
+        m_pair.lastSynchronised.clear();
+    }
     m_pair.localPath = local;
     m_pair.onlinePath = online;
     m_pair.uploadType = m_uploadType->currentData().toInt();

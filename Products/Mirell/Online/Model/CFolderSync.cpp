@@ -5,8 +5,12 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
+#include "Products/Mirell/Online/Model/OnlineQuestions.h"
+
+#include <QApplication>
 
 #include <ranges>
 #include <thread>
@@ -130,14 +134,18 @@ QString CFolderSync::Run()
     if ((!plan.deletedOnline.isEmpty() && here.empty()) || (!plan.deletedHere.isEmpty() && online.empty()))
         return Str(295511, "“%1” is empty, so nothing was deleted on the other side.")
             .arg(orv::ToDisplayName(plan.deletedOnline.isEmpty() ? m_pair.onlinePath : m_pair.localPath));
+    AskAboutTaken(plan, online);
+    if (m_isGivenUp)
+        return {};
     if (const QString problem = Transfer(plan, online); !problem.isEmpty())
         return problem;
     if (const QString problem = m_quit.stop_requested() ? QString() : Delete(plan); !problem.isEmpty())
         return problem;
-    return m_quit.stop_requested()
-        ? QString()
-        : DescribeFiles(
-            Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames);
+    if (m_quit.stop_requested())
+        return {};
+    return m_skipped.isEmpty() ? DescribeFiles(
+               Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames)
+                               : DescribeFiles(Str(295513, "These files weren't synchronised:"), m_skipped);
 }
 
 QStringList CFolderSync::GetNewFilms() const
@@ -208,6 +216,35 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
         }
     }
     return DescribeDoubles(doubles);
+}
+
+// The first time, what has the same name may be another picture, of another camera or computer, and the service keeps
+// nothing of what it replaces. Here, the trash does.
+void CFolderSync::AskAboutTaken(Plan& plan, const Items& online)
+{
+    const auto describe = [this](const Item& item) {
+        return CollidingFile{m_dataManager.GetEntryForPath(item.path), item.size, orv::ToQDateTime(item.modified)};
+    };
+    const bool mayRepeat = plan.up.size() > 1;
+    FileDecision decision;
+    if (m_pair.lastUploadType == 0)
+        erase_if(plan.up, [&](const auto& file) {
+            const auto& [item, name] = file;
+            const auto there = online.find(item.name.toLower());
+            if (m_isGivenUp || there == online.end())
+                return false;
+            if (!decision.forAll && !m_port.Ask([&] {
+                    decision = AskOnlineCollision(QApplication::activeWindow(),
+                        orv::ToDisplayName(orv::GetFileNamePart(name)), describe(there->second), describe(item),
+                        mayRepeat);
+                }))
+                decision = {};
+            m_isGivenUp = decision.answer == FileOpAnswer::Cancel;
+            if (decision.answer == FileOpAnswer::Skip)
+                m_skipped << orv::ToDisplayName(name);
+            return decision.answer == FileOpAnswer::Skip;
+        });
+    m_isAgreed = !m_isGivenUp && m_skipped.isEmpty();
 }
 
 QString CFolderSync::Transfer(const Plan& plan, const Items& online)

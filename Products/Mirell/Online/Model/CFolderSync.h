@@ -16,6 +16,9 @@ public:
 
     // What wasn't done, for people; empty: all was, or the person has cancelled it.
     [[nodiscard]] QString Run();
+    [[nodiscard]] bool IsGivenUp() const { return m_isGivenUp; }
+    // Both folders were compared, and whatever differed may be replaced: from now on that needs no question.
+    [[nodiscard]] bool IsAgreed() const { return m_isAgreed; }
     [[nodiscard]] UploadType GetUploadType() const { return m_type; }
     // After that: those that stay here, and the names of the ones that people don't know of yet.
     [[nodiscard]] const QSet<QString>& GetFilms() const { return m_films; }
@@ -41,6 +44,7 @@ public:
 private:
     [[nodiscard]] QString ListHere(Items& items);
     [[nodiscard]] QString ListOnline(const QString& folder, const QString& below, Items& items);
+    void AskAboutTaken(Plan& plan, const Items& online);
     [[nodiscard]] QString Transfer(const Plan& plan, const Items& online);
     [[nodiscard]] QString WaitFor(TransferKind kind, const std::vector<uint32_t>& ids);
     [[nodiscard]] QString Delete(const Plan& plan);
@@ -56,7 +60,9 @@ private:
     const QString m_online; // the folder's path
     UploadType m_type = UploadType::Original;
     UploadRules m_rules{};
+    bool m_isGivenUp = false, m_isAgreed = false;
     QStringList m_badNames;      // here: the service can't keep them
+    QStringList m_skipped;       // here: the person keeps what the service has of the same name
     QSet<QString> m_films;       // here: the service doesn't take them
     QStringList m_onlineFolders; // below the folder, each behind the one that it is in
 };

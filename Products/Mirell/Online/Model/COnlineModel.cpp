@@ -483,10 +483,16 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
         for (const auto& [id, pair] : pairs) {
             CFolderSync sync(pair, m_dataManager, m_transfers, m_operations, port, quit.GetStopToken());
             const QString problem = sync.Run();
-            if (quit.IsQuitRequested()) {
+            if (quit.IsQuitRequested() || sync.IsGivenUp()) {
                 isDone = false;
                 break;
             }
+            if (sync.IsAgreed())
+                port.Post([change, id = id, type = int(sync.GetUploadType())] {
+                    change(id, [type](COnlineSyncFolderRec& now) {
+                        now.lastUploadType = now.lastUploadType == 0 ? type : now.lastUploadType;
+                    });
+                });
             if (!problem.isEmpty()) {
                 told << problem;
                 isDone = false;

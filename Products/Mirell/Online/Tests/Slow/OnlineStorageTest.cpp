@@ -569,6 +569,51 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     }
 }
 
+TEST_F(OnlineStorage, TheFirstSynchronisationAsksBeforeItReplacesWhatIsOnline)
+{
+    MakePictureOfYesterday(u"Trip/a.jpg"_s, 40); // of another camera
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"Trip"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    const QString picture = MakePicture(u"mine/a.jpg"_s, 60);
+    MakePicture(u"mine/b.jpg"_s, 40);
+    const int id = Model().GetSyncList().Add({.localPath = m_folder.filePath(u"here/mine"_s), .onlinePath = u"Trip"_s});
+    const auto getWidth = [&] {
+        Load(Item(u"Trip"_s));
+        return Model().GetItem(Item(u"Trip/a.jpg"_s)).pixels.width();
+    };
+    const auto sync = [&](int answer) {
+        int questions = 0;
+        const auto person = AnswerWith(answer, questions);
+        EXPECT_TRUE(Model().StartSync({id}));
+        EXPECT_TRUE(Waits([&] { return !Model().IsSyncing(); }));
+        return questions;
+    };
+    EXPECT_EQ(sync(17421), 1); // "Cancel"
+    EXPECT_EQ(Names(u"Trip"_s), QStringList(u"a.jpg"_s));
+    EXPECT_EQ(m_failures, QStringList());
+    EXPECT_EQ(sync(122053), 1); // "Skip"
+    EXPECT_EQ(getWidth(), 40);
+    EXPECT_EQ(Names(u"Trip"_s), QStringList({u"a.jpg"_s, u"b.jpg"_s}));
+    ASSERT_EQ(m_failures.size(), 1);
+    EXPECT_TRUE(m_failures.takeFirst().contains(u"a.jpg"));
+    MakePicture(u"mine/c.jpg"_s, 40);
+    EXPECT_EQ(sync(122052), 1); // "Replace"
+    EXPECT_EQ(getWidth(), 60);
+
+    // From then on, what was changed here goes up, also to the folder's new name.
+    Model().Rename(Item(u"Trip"_s)->GetPath(), u"Rome"_s, [](const QString&) {});
+    ASSERT_TRUE(Waits([&] { return Model().GetSyncList().Get(id).onlinePath == u"Rome"; }));
+    MakePicture(u"mine/a.jpg"_s, 80);
+    QFile file(picture);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite)
+        && file.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime));
+    file.close();
+    EXPECT_EQ(sync(122052), 0);
+    Load(Item(u"Rome"_s));
+    EXPECT_EQ(Model().GetItem(Item(u"Rome/a.jpg"_s)).pixels.width(), 80);
+    EXPECT_EQ(m_failures, QStringList());
+}
+
 TEST_F(OnlineStorage, ProposesAnOnlineFolderThatNoOtherPairHas)
 {
     Model().GetSyncList().Add({.localPath = u"/2024/Trip"_s, .onlinePath = u"Trip"_s});
