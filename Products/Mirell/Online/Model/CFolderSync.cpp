@@ -134,6 +134,15 @@ QString CFolderSync::Run()
     if ((!plan.deletedOnline.isEmpty() && here.empty()) || (!plan.deletedHere.isEmpty() && online.empty()))
         return Str(295511, "“%1” is empty, so nothing was deleted on the other side.")
             .arg(orv::ToDisplayName(plan.deletedOnline.isEmpty() ? m_pair.onlinePath : m_pair.localPath));
+    QString refusal; // before anybody is asked, and thousands of packages are made
+    const bool isThere = m_port.Ask([&] {
+        if (!plan.up.empty())
+            refusal = m_transfers.GetRefusal(TransferKind::Upload);
+        if (!plan.down.empty() && refusal.isEmpty())
+            refusal = m_transfers.GetRefusal(TransferKind::Download);
+    });
+    if (!isThere || !refusal.isEmpty())
+        return refusal;
     AskAboutTaken(plan, online);
     if (m_isGivenUp)
         return {};

@@ -49,6 +49,7 @@ public:
     std::vector<uint32_t> QueueUploads(
         const UploadPlan& plan, const QString& folder, Failures failures = Failures::AreLookedAt);
     std::vector<uint32_t> QueueDownloads(const DownloadPlan& plan, Failures failures = Failures::AreLookedAt);
+    [[nodiscard]] QString GetRefusal(TransferKind kind) const; // empty: the account allows it
     [[nodiscard]] UploadRules GetUploadRules(UploadType type) const;
     [[nodiscard]] UploadType GetUsualUploadType() const;
 

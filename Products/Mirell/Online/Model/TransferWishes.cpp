@@ -47,6 +47,14 @@ private:
 
 } // namespace
 
+QString COnlineTransferController::GetRefusal(TransferKind kind) const
+{
+    const COnlineAccountProfile& profile = m_account.GetProfile();
+    if (kind == TransferKind::Upload)
+        return profile.mayUpload ? QString() : Str(237, "Your account doesn't allow uploads at the moment.");
+    return profile.mayDownload ? QString() : Str(238, "Your account doesn't allow downloads at the moment.");
+}
+
 UploadType COnlineTransferController::GetUsualUploadType() const
 {
     return UploadType(std::clamp(m_account.Options().Get<orv::COnlineOptions>()->uploadType.Get(), 2, 5));
@@ -68,8 +76,8 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
         Tell(owner, why);
         return std::vector<uint32_t>();
     };
-    if (!m_account.GetProfile().mayUpload)
-        return refuse(Str(237, "Your account doesn't allow uploads at the moment."));
+    if (const QString refusal = GetRefusal(TransferKind::Upload); !refusal.isEmpty())
+        return refuse(refusal);
     if (const auto item = Tree().Find(folder); item && (!item->isFolder || item->work == OnlineWork::OnItself))
         return refuse(Str(254, "Files can't be uploaded to this folder while it is being changed. Try again later."));
 
@@ -189,8 +197,8 @@ std::vector<uint32_t> COnlineTransferController::QueueUploads(
 std::vector<uint32_t> COnlineTransferController::DownloadEntries(
     QWidget* owner, const QStringList& paths, const QString& localFolder)
 {
-    if (!m_account.GetProfile().mayDownload) {
-        Tell(owner, Str(238, "Your account doesn't allow downloads at the moment."));
+    if (const QString refusal = GetRefusal(TransferKind::Download); !refusal.isEmpty()) {
+        Tell(owner, refusal);
         return {};
     }
     DownloadPlaces coming;
