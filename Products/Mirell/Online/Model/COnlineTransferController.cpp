@@ -635,7 +635,8 @@ OnlineTransfer COnlineTransferController::Get(TransferKind kind, uint32_t id) co
         .doneBytes = std::min(entry.doneBytes, entry.totalBytes),
         .secondsLeft = entry.state == Transferring && entry.speed.Get() > 1 ? int(double(left) / entry.speed.Get()) : 0,
         .bytesPerSecond = entry.speed.Get(),
-        .message = entry.message};
+        .message = entry.message,
+        .goesOnByItself = entry.waitsForNetwork};
 }
 
 TransferTotals COnlineTransferController::GetTotals(TransferKind kind) const

@@ -12,7 +12,7 @@ enum class TransferKind { Upload = 1, Download = 2 };
 
 enum class OnlineTransferState {
     New = -1,
-    Failed = 0, // also one that waits for the network
+    Failed = 0, // also one that waits for the network or a new session
     Finished = 1,
     Waiting = 2,
     Paused = 3,
@@ -32,7 +32,8 @@ struct OnlineTransfer {
     int64_t totalBytes = 0, doneBytes = 0;
     int secondsLeft = 0; // 0: not known yet, or nearly done
     double bytesPerSecond = 0;
-    QString message = {}; // why it failed
+    QString message = {};        // why it failed
+    bool goesOnByItself = false; // it only waits for the network or a new session
 
     bool operator==(const OnlineTransfer&) const = default;
 };

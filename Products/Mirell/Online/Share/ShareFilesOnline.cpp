@@ -100,10 +100,15 @@ std::optional<std::vector<uint32_t>> WaitForUploads(
     };
     QObject::connect(&look, &QTimer::timeout, show);
     look.start(250ms);
-    progress.WaitUntil([&] {
-        return progress.IsCancelled()
-            || std::ranges::all_of(ids, [&](uint32_t id) { return IsOver(GetUpload(account, id).state); });
-    });
+    const auto isOver = [&](uint32_t id) {
+        const OnlineTransfer transfer = GetUpload(account, id);
+        const OnlineProblem problem = account.Client().GetConnectionProblem();
+        // Nobody can sign in or trust a certificate while this window is open.
+        return IsOver(transfer.state)
+            && !(transfer.goesOnByItself && account.IsSignedIn() && problem != OnlineProblem::Certificate
+                && problem != OnlineProblem::CertificateFile);
+    };
+    progress.WaitUntil([&] { return progress.IsCancelled() || std::ranges::all_of(ids, isOver); });
     if (progress.IsCancelled()) {
         if (account.Storage())
             account.Storage()->Transfers().Apply(TransferKind::Upload, ids, TransferAction::Cancel);
