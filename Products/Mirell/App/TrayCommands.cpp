@@ -11,7 +11,8 @@ TrayCommands::TrayCommands(IApplication&)
 
 TrayCommands::~TrayCommands()
 {
-    Queue(TrayCommand::Exiting);
+    if (m_sender.IsPeerRunning()) // else the person has ended it
+        Queue(TrayCommand::Exiting);
     std::unique_lock guard(m_lock);
     m_changed.wait_for(guard, 1s, [this] { return m_queue.empty(); });
 }
