@@ -38,7 +38,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert written.read_bytes() == b"Animals\r\n\tCat\r\n\tDog\r\nPlants\r\n", written.read_bytes()
 
     # Another program's list of pictures becomes a category.
-    (folder.parent / "Best of.ais").write_text('"Zoo\\IMG_002.jpg" 1\r\n"Zoo\\gone.jpg"\r\n')
+    (folder.parent / "Best of.ais").write_text('"Zoo\\gone.jpg"\r\n\r\n"Zoo\\IMG_002.jpg" 1\r\n')
     program.menu("Tools", "Catalog", "Import a picture list…")
     file_dialog(program, "Import a picture list", folder.parent / "Best of.ais")
     program.find("The category “Best of” has the pictures of the list: 1")

@@ -52,7 +52,7 @@ QStringList ParsePictureList(const QByteArray& text, const QString& folder)
         const bool isQuoted = line.startsWith(u'"');
         const qsizetype end = isQuoted ? line.indexOf(u'"', 1) : line.indexOf(QRegularExpression(u"[ \t]"_s));
         if (line.isEmpty() || (isQuoted && end < 2))
-            break;
+            continue;
         const QString written = isQuoted ? line.mid(1, end - 1) : line.left(end < 0 ? line.size() : end);
         paths << FindListed(written, folder);
     }
