@@ -163,7 +163,7 @@ bool CMobileSyncFileTransferSession::IsComplete() const
 {
     const std::lock_guard guard(m_lock);
     return m_fileSets.size() == m_fileSetCount
-        && std::ranges::all_of(m_fileSets, [](const auto& set) { return set.second->IsComplete(); });
+        && std::ranges::all_of(m_fileSets, [](const auto& set) { return set.second->IsSettled(); });
 }
 
 void CMobileSyncFileTransferSession::End()
