@@ -128,8 +128,10 @@ SyncCode CMobileSyncFileSet::AddFile(const FileTransferChunkMetadata& metadata, 
     }
     for (const QString& target : name.GetTargets()) {
         const auto folder = root->OpenBelow(orv::GetParentPath(target), orv::CFolderHandle::Missing::Fail);
-        if (!folder && folder.error().code != ENOENT) // a file, or a link, which might lead anywhere
+        if (!folder && folder.error().code != ENOENT) { // a file, or a link, which might lead anywhere
+            m_incoming->Failed(folder.error());
             return SyncCode::CreatingPath;
+        }
         if (m_resolution == CollisionResolution::Skip && folder
             && orv::FileExists(folder->GetPath(orv::GetFileNamePart(target)))) {
             m_isSkipped = true;
