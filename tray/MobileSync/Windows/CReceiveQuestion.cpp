@@ -27,9 +27,13 @@ CReceiveQuestion::CReceiveQuestion(const QString& phone, const QString& address,
 
     QPushButton* const refuse = PushButton(Str(291034, "Don't receive"), ButtonKind::Default);
     QPushButton* const agree = PushButton(Str(291035, "Receive"));
-    connect(refuse, &QPushButton::clicked, this, &QDialog::reject);
+    constexpr int Refused = 2; // who only closes the window is asked again when the phone comes again
+    connect(refuse, &QPushButton::clicked, this, [this] { done(Refused); });
     connect(agree, &QPushButton::clicked, this, &QDialog::accept);
     SetButtons({nullptr, refuse, agree});
     refuse->setFocus();
-    connect(this, &QDialog::finished, this, [answer = std::move(answer)](int result) { answer(result == Accepted); });
+    connect(this, &QDialog::finished, this, [answer = std::move(answer)](int result) {
+        if (result != Rejected)
+            answer(result == Accepted);
+    });
 }

@@ -8,6 +8,6 @@
 
 class CReceiveQuestion : public CMirellDialog {
 public:
-    // Deletes itself when it is closed; closing it means no.
+    // Deletes itself when it is closed. Who uses neither button leaves it unanswered.
     CReceiveQuestion(const QString& phone, const QString& address, std::function<void(bool yes)> answer);
 };
