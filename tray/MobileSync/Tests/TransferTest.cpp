@@ -323,12 +323,14 @@ TEST_F(Receiving, TheNextStartFinishesWhatAKilledOneHadBegun)
 TEST(ReceivePermissions, AsksOncePerAddressAndTakesSilenceForNo)
 {
     int questions = 0;
-    bool answers = true;
+    bool answers = true, putsOff = false;
     const auto permissions = std::make_shared<CReceivePermissions>(
         [&](const QString&, const QHostAddress&, const CReceivePermissions::Answer& answer) {
             ++questions;
             if (answers)
                 answer(questions == 1);
+            else if (putsOff)
+                answer({});
         },
         [] {}, 50ms);
     const QHostAddress good(u"10.0.0.1"_s), bad(u"10.0.0.2"_s), silent(u"10.0.0.3"_s);
@@ -338,6 +340,10 @@ TEST(ReceivePermissions, AsksOncePerAddressAndTakesSilenceForNo)
     answers = false;
     EXPECT_FALSE(permissions->Ask({}, silent) || permissions->Ask({}, silent));
     EXPECT_EQ(questions, 4); // nobody has said no yet
+    putsOff = true;
+    EXPECT_FALSE(permissions->Ask({}, silent) || permissions->Ask({}, silent));
+    EXPECT_EQ(questions, 6);
+    putsOff = false;
 
     std::thread waiting([&] { EXPECT_FALSE(permissions->Ask({}, silent)); });
     permissions->Close();

@@ -17,13 +17,14 @@ bool CReceivePermissions::Ask(const QString& phone, const QHostAddress& address)
         return false;
     if (!isAnswered()) {
         m_asking = key;
+        m_isPutOff = false;
         guard.unlock(); // no foreign code under the lock
-        m_show(phone, address, [weak = weak_from_this(), key](bool yes) {
+        m_show(phone, address, [weak = weak_from_this(), key](std::optional<bool> yes) {
             if (const auto self = weak.lock())
                 self->SetAnswer(key, yes);
         });
         guard.lock();
-        m_changed.wait_for(guard, m_patience, isAnswered);
+        m_changed.wait_for(guard, m_patience, [&] { return isAnswered() || m_isPutOff; });
         guard.unlock();
         m_hide();
         guard.lock();
@@ -41,10 +42,13 @@ bool CReceivePermissions::IsAllowed(const QHostAddress& address) const
     return answer != m_answers.end() && answer->second;
 }
 
-void CReceivePermissions::SetAnswer(const QString& address, bool yes)
+void CReceivePermissions::SetAnswer(const QString& address, std::optional<bool> yes)
 {
     const std::lock_guard guard(m_lock);
-    m_answers[address] = yes;
+    if (yes)
+        m_answers[address] = *yes;
+    else
+        m_isPutOff = m_asking == address;
     m_changed.notify_all();
 }
 

@@ -17,8 +17,8 @@
 class CReceivePermissions : public std::enable_shared_from_this<CReceivePermissions> {
 public:
     // Shows the question and returns at once. Without an answer for this long it is a no for now, and the question goes
-    // away.
-    using Answer = std::function<void(bool yes)>;
+    // away. So it is for who closes it: nothing.
+    using Answer = std::function<void(std::optional<bool> yes)>;
     using ShowQuestion = std::function<void(const QString& phone, const QHostAddress& address, const Answer& answer)>;
     CReceivePermissions(ShowQuestion show, std::function<void()> hideQuestion,
         std::chrono::milliseconds patience = std::chrono::seconds(60));
@@ -29,7 +29,7 @@ public:
     void Close(); // receiving stops: nobody waits any more
 
 private:
-    void SetAnswer(const QString& address, bool yes);
+    void SetAnswer(const QString& address, std::optional<bool> yes);
 
     const ShowQuestion m_show;
     const std::function<void()> m_hide;
@@ -39,5 +39,6 @@ private:
     std::condition_variable m_changed;
     std::map<QString, bool> m_answers; // by address
     std::optional<QString> m_asking;
+    bool m_isPutOff = false; // what is asked now
     bool m_isClosed = false;
 };

@@ -10,7 +10,8 @@
 
 using orv::Str;
 
-CReceiveQuestion::CReceiveQuestion(const QString& phone, const QString& address, std::function<void(bool yes)> answer)
+CReceiveQuestion::CReceiveQuestion(
+    const QString& phone, const QString& address, std::function<void(std::optional<bool> yes)> answer)
     : CMirellDialog(nullptr, Str(291030, "Pictures from a phone"), 440)
 {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -33,7 +34,6 @@ CReceiveQuestion::CReceiveQuestion(const QString& phone, const QString& address,
     SetButtons({nullptr, refuse, agree});
     refuse->setFocus();
     connect(this, &QDialog::finished, this, [answer = std::move(answer)](int result) {
-        if (result != Rejected)
-            answer(result == Accepted);
+        answer(result == Rejected ? std::nullopt : std::optional(result == Accepted));
     });
 }

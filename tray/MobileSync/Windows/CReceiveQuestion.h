@@ -5,9 +5,10 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 
 #include <functional>
+#include <optional>
 
 class CReceiveQuestion : public CMirellDialog {
 public:
-    // Deletes itself when it is closed. Who uses neither button leaves it unanswered.
-    CReceiveQuestion(const QString& phone, const QString& address, std::function<void(bool yes)> answer);
+    // Deletes itself when it is closed. Who uses neither button answers nothing.
+    CReceiveQuestion(const QString& phone, const QString& address, std::function<void(std::optional<bool> yes)> answer);
 };
