@@ -81,14 +81,21 @@ std::optional<std::vector<uint32_t>> WaitForUploads(
 {
     CMirellGenericProgress progress(owner, Str(326, "Upload"), 0);
     progress.SetText(Str(325, "Uploading…"));
+    const auto isOver = [&](const OnlineTransfer& transfer) {
+        const OnlineProblem problem = account.Client().GetConnectionProblem();
+        // Nobody can sign in or trust a certificate while this window is open.
+        return IsOver(transfer.state)
+            && !(transfer.goesOnByItself && account.IsSignedIn() && problem != OnlineProblem::Certificate
+                && problem != OnlineProblem::CertificateFile);
+    };
     QTimer look;
     const auto show = [&] {
         double done = 0, speed = 0;
         for (const uint32_t id : ids) {
             const OnlineTransfer transfer = GetUpload(account, id);
-            done += IsOver(transfer.state) ? 1
-                : transfer.totalBytes > 0  ? double(transfer.doneBytes) / double(transfer.totalBytes)
-                                           : 0;
+            done += isOver(transfer)      ? 1
+                : transfer.totalBytes > 0 ? double(transfer.doneBytes) / double(transfer.totalBytes)
+                                          : 0;
             speed += transfer.state == OnlineTransferState::Transferring ? transfer.bytesPerSecond : 0;
         }
         progress.SetPos(qint64(done * 100), qint64(ids.size()) * 100);
@@ -100,15 +107,10 @@ std::optional<std::vector<uint32_t>> WaitForUploads(
     };
     QObject::connect(&look, &QTimer::timeout, show);
     look.start(250ms);
-    const auto isOver = [&](uint32_t id) {
-        const OnlineTransfer transfer = GetUpload(account, id);
-        const OnlineProblem problem = account.Client().GetConnectionProblem();
-        // Nobody can sign in or trust a certificate while this window is open.
-        return IsOver(transfer.state)
-            && !(transfer.goesOnByItself && account.IsSignedIn() && problem != OnlineProblem::Certificate
-                && problem != OnlineProblem::CertificateFile);
-    };
-    progress.WaitUntil([&] { return progress.IsCancelled() || std::ranges::all_of(ids, isOver); });
+    progress.WaitUntil([&] {
+        return progress.IsCancelled()
+            || std::ranges::all_of(ids, [&](uint32_t id) { return isOver(GetUpload(account, id)); });
+    });
     if (progress.IsCancelled()) {
         if (account.Storage())
             account.Storage()->Transfers().Apply(TransferKind::Upload, ids, TransferAction::Cancel);
