@@ -133,7 +133,11 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
         = orv::CopyFile(shown.isEmpty() ? original : shown, target, orv::IfThere::Replace, {}, putAside);
         !placed)
         return cantWrite(placed.error());
-    static_cast<void>(orv::SetModifiedTime(target, manifest->modified));
+    const auto giveTime = [&manifest](const QString& path) {
+        if (manifest->modified != orv::FileTime::None)
+            static_cast<void>(orv::SetModifiedTime(path, manifest->modified));
+    };
+    giveTime(target);
     const DirEntryRefCountPtr entry = dataManager.GetEntryForPath(target);
     const bool isSetApart = IsSetApart(entry);
     const bool keepsOriginal = (manifest->isDeveloped || manifest->isEdited) && entry->CanSave() && !entry->IsRaw();
@@ -149,7 +153,7 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
                                             : target + u".xmp"_s;
         if (const Result<> placed = Place(sidecar, place); !placed)
             return cantWrite(placed.error());
-        static_cast<void>(orv::SetModifiedTime(place, manifest->modified)); // else it would seem to be changed here
+        giveTime(place); // else it would seem to be changed here
     }
     if (keepsOriginal && manifest->isEdited)
         entry->SetImageEdited(true);
