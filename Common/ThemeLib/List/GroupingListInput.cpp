@@ -121,7 +121,10 @@ void GroupingListView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void GroupingListView::wheelEvent(QWheelEvent* event)
 {
-    m_editor->Close(); // the item goes away under the pointer
+    m_editor->ForgetClick();
+    m_editor->End(EditEnd::FocusLost); // the item goes away under the pointer: as when one clicks elsewhere
+    if (IsEditingLabel())
+        return; // the name wasn't accepted, and stays to be mended
     if (!(event->modifiers() & Qt::ControlModifier))
         return m_scroller->TakeWheel(*event);
     m_zoomAngle += event->angleDelta().y();

@@ -490,6 +490,7 @@ void GroupingListView::scrollContentsBy(int dx, int dy)
         m_marquee->FollowScroll();
     else
         viewport()->scroll(dx, dy);
+    m_editor->MoveTo(GetEditedRow());
     AnnounceVisibleRows();
 }
 

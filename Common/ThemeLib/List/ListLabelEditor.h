@@ -19,14 +19,13 @@ public:
     void Begin(int row);
     void BeginAfterClick(int row); // unless the click turns out to be half of a double click
     void ForgetClick() { m_delay.stop(); }
-    void Close(); // without taking the name
+    void End(GroupingListView::EditEnd end); // stays open when the list refuses the name
+    void Close();                            // without taking the name
 
     void MoveTo(int row); // its item has another row or place; -1: it is gone
     void KeepOver(const std::function<int()>& refill);
 
 private:
-    void End(GroupingListView::EditEnd end);
-
     GroupingListView& m_list;
     QPointer<CLabelEdit> m_edit;
     bool m_confirmsUnchanged = false;

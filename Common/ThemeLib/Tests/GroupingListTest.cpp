@@ -371,6 +371,30 @@ TEST(GroupingList, TypingGoesOnWhenTheItemMoves)
     EXPECT_FALSE(list.IsEditingLabel()) << "it has gone";
 }
 
+TEST(GroupingList, ScrollingKeepsWhatIsTypedForAnItem)
+{
+    TestList list;
+    list.SetItemCount(100);
+    list.BeginLabelEdit(7);
+    auto* const edit = list.findChild<CLabelEdit*>();
+    QTest::keyClicks(edit, "da");
+    list.verticalScrollBar()->setValue(60);
+    QTest::keyClicks(edit, "wn");
+    EXPECT_TRUE(list.GetRowRect(7).contains(edit->geometry().center()));
+
+    const auto turn = [&list] {
+        QWheelEvent wheel({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(list.viewport(), &wheel);
+    };
+    list.refuse = true;
+    turn();
+    EXPECT_TRUE(list.IsEditingLabel());
+    list.refuse = false;
+    turn();
+    EXPECT_FALSE(list.IsEditingLabel());
+    EXPECT_EQ(list.renamed, (std::map<int, QString>{{7, "dawn"}}));
+}
+
 TEST(GroupingList, SelectsOneThingInAllItsGroups)
 {
     TestList list;
