@@ -225,7 +225,7 @@ void CORVKeyboardCustomize::Assign()
 
 void CORVKeyboardCustomize::Remove()
 {
-    QList<QKeySequence>& keys = m_keys[Current()];
+    QList<QKeySequence> keys = m_keys.value(Current()); // others may join the page while the menu is open
     if (keys.size() > 1) {
         QMenu which;
         for (const QKeySequence& each : std::as_const(keys))
@@ -237,6 +237,7 @@ void CORVKeyboardCustomize::Remove()
     } else {
         keys.clear();
     }
+    m_keys[Current()] = keys;
     ShowKeys(m_list->currentItem());
     OnCurrentChanged();
 }

@@ -394,6 +394,27 @@ TEST(Frame, KeysOfACommandThatIsAwayJustNowAreTakenFromIt)
     EXPECT_EQ(frame.Actions().FindUser(QKeySequence("Ctrl+4")), frame.Actions().Get(Cmd::SelectAll));
 }
 
+TEST(Frame, KeysCanBeRemovedWhileThoseOfTheCatalogStillArrive)
+{
+    SampleFrame frame;
+    frame.Actions().SetShortcuts(Cmd::SelectAll, {QKeySequence("Ctrl+4"), QKeySequence("Ctrl+5")});
+    CORVKeyboardCustomize page(frame.Actions(), 2);
+    auto* const list = page.findChild<QTreeWidget*>();
+    list->setCurrentItem(list->findItems(CommandName(Cmd::SelectAll), Qt::MatchRecursive).value(0));
+    QTimer::singleShot(0, [&page] { // in the menu that asks which of the two
+        std::vector<CORVKeyboardCustomize::Other> categories;
+        for (int i = 0; i < 1000; ++i)
+            categories.push_back({QString::number(i), QKeySequence(Qt::CTRL | Qt::Key(0x4E00 + i)), {}});
+        page.AddOthers("Categories", categories, nullptr);
+        QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
+        QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+    });
+    const auto buttons = page.findChildren<QPushButton*>();
+    (*std::ranges::find(buttons, orv::Str(119002, "Remove"), &QPushButton::text))->click();
+    page.Apply();
+    EXPECT_EQ(frame.Actions().Get(Cmd::SelectAll)->shortcuts(), QList{QKeySequence("Ctrl+5")});
+}
+
 TEST(Frame, ManyPanesAllBecomeTabsAlsoBelow)
 {
     constexpr int below = 13, last = 14;
