@@ -45,7 +45,8 @@ void ListLabelEditor::Begin(int row)
 
     m_edit = new CLabelEdit(row, label, m_list.viewport());
     m_isEnding = false;
-    m_edit->setMaxLength(m_list.GetLabelMaxLength());
+    // What is there already isn't cut.
+    m_edit->setMaxLength(std::max(m_list.GetLabelMaxLength(), static_cast<int>(m_list.GetLabelText(row).size())));
     const std::optional<QStringList> completions = m_list.GetLabelCompletions();
     m_confirmsUnchanged = completions.has_value();
     if (m_list.TakesLabelLines())

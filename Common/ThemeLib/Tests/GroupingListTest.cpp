@@ -340,6 +340,15 @@ TEST(GroupingList, EditsNamesInPlace)
     EXPECT_EQ(list.renamed.count(1), 0U);
 }
 
+TEST(GroupingList, ALongNameIsNotCutWhenItIsEdited)
+{
+    TestList list;
+    list.names = {QString(300, 'a')};
+    list.SetItemCount(1);
+    list.BeginLabelEdit(0);
+    EXPECT_EQ(list.findChild<CLabelEdit*>()->text(), list.names[0]);
+}
+
 TEST(GroupingList, LinesOfALabelStayWhenItIsEdited)
 {
     QWidget list;

@@ -244,6 +244,7 @@ void CFaceDetectionOverlayTool::EditName(FaceID id)
     m_edit->setAccessibleName(orv::Str(225002, "Name of this person"));
     m_edit->setAlignment(Qt::AlignCenter);
     OfferNames(*m_edit, m_controller.GetPersonNames());
+    LimitName(*m_edit, m_controller.FindFace(id)->name);
     m_edit->SetText(m_controller.FindFace(id)->name, CLabelEdit::Select::All);
     connect(m_edit, &CLabelEdit::EditEnded, this, &CFaceDetectionOverlayTool::FinishName);
     m_edit->show();

@@ -22,7 +22,7 @@ CFaceRow::CFaceRow(CFaceDetectionController& controller, FaceID id, QWidget* par
     : QWidget(parent)
     , m_controller(controller)
     , m_id(id)
-    , m_name(new CMirellAlphanumericEdit({.maxChars = LongestPersonName}, this))
+    , m_name(new CMirellAlphanumericEdit({}, this))
     , m_confirm(IconButton(u"check-lg"_s, Str(225003, "Yes, this is the person")))
     , m_remove(IconButton(u"x-lg"_s, {}))
 {
@@ -38,6 +38,7 @@ CFaceRow::CFaceRow(CFaceDetectionController& controller, FaceID id, QWidget* par
 
     m_name->setPlaceholderText(Str(225004, "Type a name"));
     m_name->setAccessibleName(Str(225002, "Name of this person"));
+    LimitName(*m_name, {});
     m_name->installEventFilter(this);
     connect(m_name, &CMirellAlphanumericEdit::EditEnded, this, &CFaceRow::OnEditEnded);
     connect(m_confirm, &QToolButton::clicked, this, [this] { m_controller.AnswerSuggestion(m_id, true); });
@@ -51,6 +52,7 @@ void CFaceRow::Show(const ShownFace& face)
     m_shown = face.name;
     m_isSuggested = face.isSuggested;
     if (!isTyping && m_name->text() != face.name) {
+        LimitName(*m_name, face.name);
         m_name->setText(face.name);
         if (m_name->hasFocus())
             m_name->selectAll();

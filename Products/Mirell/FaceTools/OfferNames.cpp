@@ -4,9 +4,13 @@
 #include <QLineEdit>
 #include <QStringListModel>
 
+void LimitName(QLineEdit& edit, const QString& present)
+{
+    edit.setMaxLength(std::max(LongestPersonName, static_cast<int>(present.size())));
+}
+
 void OfferNames(QLineEdit& edit, const QStringList& names)
 {
-    edit.setMaxLength(LongestPersonName);
     // Not a new one for each time: the field also gets the keyboard back while the list of the old one is closing.
     if (auto* const known = edit.completer() ? qobject_cast<QStringListModel*>(edit.completer()->model()) : nullptr) {
         if (known->stringList() != names)

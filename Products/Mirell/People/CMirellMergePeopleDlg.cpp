@@ -29,7 +29,10 @@ QString CMirellMergePeopleDlg::Ask(QWidget* owner, const QStringList& names)
     name->setAccessibleName(Str(41701, "Name"));
     LetType(*name);
     name->addItems(names);
-    name->setValidator(new CTextRules({.maxChars = 60}, name));
+    int longest = 60;
+    for (const QString& present : names) // those of files may be longer
+        longest = std::max(longest, static_cast<int>(present.size()));
+    name->setValidator(new CTextRules({.maxChars = longest}, name));
     dialog.Body()->addWidget(name);
 
     QPushButton* const merge = dialog.SetAction(Str(224022, "Merge"));

@@ -16,7 +16,7 @@ using orv::Str;
 
 namespace {
 
-constexpr int s_side = 56;
+constexpr int s_side = 56, s_longestName = 60;
 
 } // namespace
 
@@ -24,7 +24,7 @@ CPeopleModePersonHeader::CPeopleModePersonHeader(CPeopleModeDocument& document, 
     : m_document(document)
     , m_pictures(pictures)
     , m_picture(new QLabel)
-    , m_name(new CMirellAlphanumericEdit({.maxChars = 60}))
+    , m_name(new CMirellAlphanumericEdit({}))
 {
     QToolButton* const back = IconButton(QStringLiteral("arrow-left"), Str(41440, "Back to all people"));
     m_picture->setFixedSize(s_side, s_side);
@@ -68,7 +68,9 @@ void CPeopleModePersonHeader::ShowHeaderPerson(PersonID personID)
 void CPeopleModePersonHeader::Update()
 {
     if (!m_name->isModified()) {
-        m_name->setText(m_document.People()->Persons().GetPersonName(m_personID).value_or(QString()));
+        const QString name = m_document.People()->Persons().GetPersonName(m_personID).value_or(QString());
+        m_name->setMaxLength(std::max(s_longestName, static_cast<int>(name.size()))); // one from a file isn't cut
+        m_name->setText(name);
         m_name->setCursorPosition(0); // else of a long name only the end is seen
     }
     const QImage picture = m_pictures.Find({CFacePictures::Kind::Person, m_personID.value});

@@ -109,7 +109,7 @@ void CPeopleFrameWnd::TakeViewCommands()
     On(Cmd::ResetLayout, [this] {
         LoadLayout(m_usualLayout);
         m_panesOfViews.clear(); // what people have closed comes back
-        ShowView(m_kind); // which has panes of its own
+        ShowView(m_kind);       // which has panes of its own
     });
 
     OnToggle(
@@ -294,7 +294,7 @@ void CPeopleFrameWnd::NameSelection()
             .action = Str(224066, "Name"),
             .name = items[0].name,
             .suggestions = m_document->People()->Persons().GetAllPersonNames(),
-            .maxChars = 60});
+            .maxChars = std::max(60, static_cast<int>(items[0].name.size()))}); // one from a file may be longer
     if (!name)
         return;
     if (&place != m_person.get())

@@ -1,6 +1,7 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Products/Mirell/FaceTools/CFaceDetectionController.h"
 #include "Products/Mirell/FaceTools/CFaceOverlayItem.h"
+#include "Products/Mirell/FaceTools/CFaceRow.h"
 #include "Products/Mirell/FaceTools/FaceCommands.h"
 #include "Products/Mirell/FaceTools/FaceNaming.h"
 
@@ -67,6 +68,24 @@ TEST_F(FacesTest, AMistypedNameLeavesNobodyBehind)
     EXPECT_EQ(people->Persons().GetAllPersonNames().size(), 2) << "she is still in the other picture";
     ASSERT_TRUE(NameFace(*people, Entry("b.jpg"), Read("b.jpg"), u"Anna"_s));
     EXPECT_EQ(people->Persons().GetAllPersonNames(), QStringList(u"Anna"_s));
+}
+
+TEST_F(FacesTest, ALongNameFromAFileIsNotCutWhereItCanBeTyped)
+{
+    const QString name = u"Great-aunt Margarete von Hohenstein, beside her the gardener and his dog"_s;
+    AddFace("a.jpg", MakeDescriptor(1));
+    ASSERT_TRUE(NameFace(*people, Entry("a.jpg"), Read("a.jpg"), name));
+    CFaceDetectionController controller(people);
+    controller.SetPicture(Entry("a.jpg"));
+    ASSERT_TRUE(WaitForFaces(controller, 1));
+    const ShownFace face = controller.GetFaces()[0];
+    CFaceRow row(controller, face.id, nullptr);
+    row.Show(face);
+    for (const auto type : {QEvent::FocusIn, QEvent::FocusOut}) { // somebody only clicks into it
+        QFocusEvent event(type, Qt::MouseFocusReason);
+        QApplication::sendEvent(row.findChild<QLineEdit*>(), &event);
+    }
+    EXPECT_EQ(controller.FindFace(face.id)->name, name);
 }
 
 TEST_F(FacesTest, WhoGoesOnAtOnceAfterDrawingAndNamingLosesNothing)

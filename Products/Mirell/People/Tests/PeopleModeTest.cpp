@@ -261,17 +261,22 @@ TEST(FaceList, AGroupKeepsItsHalfTypedNameWhenOneOfItsFacesGetsOne)
 
 TEST(MergePeople, EnterTakesTheNameAsItStandsThere)
 {
-    for (const auto& [typed, expected] : {std::pair(QString(), u"Anna"_s), {u"Ann"_s, u"Ann"_s}}) {
+    const QString fromFile(70, u'a'); // longer than what can be typed
+    for (const auto& [first, typed, expected] :
+        {std::tuple(u"Anna"_s, QString(), u"Anna"_s), {u"Anna"_s, u"Ann"_s, u"Ann"_s}, {fromFile, {}, fromFile}}) {
         QTimer::singleShot(0, qApp, [typed = typed] {
             QWidget* const dialog = QApplication::activeModalWidget();
             auto* const name = dialog->findChild<QComboBox*>();
             name->lineEdit()->selectAll();
+            if (typed.isEmpty()) // chosen among the names
+                for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Up})
+                    QTest::keyClick(name, key);
             QTest::keyClicks(name, typed);
             QTest::keyClick(name, Qt::Key_Return);
             if (dialog->isVisible())
                 dialog->close();
         });
-        EXPECT_EQ(CMirellMergePeopleDlg::Ask(nullptr, {u"Anna"_s, u"Bea"_s}), expected);
+        EXPECT_EQ(CMirellMergePeopleDlg::Ask(nullptr, {first, u"Bea"_s}), expected);
     }
 }
 
