@@ -141,7 +141,7 @@ void CZoomSlider::keyPressEvent(QKeyEvent* event) // what the list leaves over
 void CZoomSlider::TakeTyped(const QString& text)
 {
     const double before = GetZoom();
-    if (const auto zoom = ReadTypedNumber(text, {.decimals = 2}).GetValue())
+    if (const auto zoom = ReadTypedNumber(text, {.decimals = 2}).GetValue(); zoom >= m_slider->Least())
         m_slider->SetValue(*zoom);
     ShowZoom();
     if (GetZoom() != before)

@@ -59,7 +59,7 @@ TEST(ZoomSlider, TakesTheNumberThatIsTyped)
 {
     CZoomSlider zoom;
     auto* const number = zoom.findChild<QLineEdit*>();
-    for (const auto& [typed, expected] : {std::pair(u"40"_s, 40), {u"6"_s, 6}}) {
+    for (const auto& [typed, expected] : {std::pair(u"40"_s, 40), {u"6"_s, 6}, {u"0"_s, 6}}) {
         number->selectAll();
         QTest::keyClicks(number, typed);
         QTest::keyClick(number, Qt::Key_Return);
