@@ -246,7 +246,7 @@ void CValueControl::TurnWheel(const QWheelEvent& event)
     m_wheelRest += event.angleDelta().y();
     const int notches = m_wheelRest / QWheelEvent::DefaultDeltasPerStep;
     m_wheelRest %= QWheelEvent::DefaultDeltasPerStep;
-    SetValueByUser(m_value + notches * (event.modifiers() & Qt::ShiftModifier ? m_pageStep : m_step), Settled::Yes);
+    SetValueByUser(ValueAfter(notches * (event.modifiers() & Qt::ShiftModifier ? m_pageStep : m_step)), Settled::Yes);
 }
 
 void CValueControl::mouseDoubleClickEvent(QMouseEvent* event)

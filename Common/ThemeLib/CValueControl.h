@@ -54,6 +54,8 @@ protected:
     // The value's place between the ends of the range, 0 to 1; a logarithmic control maps otherwise.
     [[nodiscard]] virtual double ShareOf(double value) const;
     [[nodiscard]] virtual double ValueAt(double share) const;
+    // Where the wheel leads; a dial goes round.
+    [[nodiscard]] virtual double ValueAfter(double change) const { return m_value + change; }
 
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;

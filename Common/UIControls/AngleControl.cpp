@@ -46,6 +46,11 @@ QString AngleControl::GetValueText() const
                                  : orv::Str(117010, "%1°, distance %2%").arg(angle).arg(qRound(m_distance * 100));
 }
 
+double AngleControl::ValueAfter(double change) const
+{
+    return Wrapped(GetValue() + change);
+}
+
 void AngleControl::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
@@ -89,7 +94,7 @@ void AngleControl::keyPressEvent(QKeyEvent* event)
         : key == Qt::Key_PageDown                                 ? -15
                                                                   : 0;
     if (turn != 0)
-        SetValueByUser(Wrapped(GetValue() + turn), Settled::Yes);
+        SetValueByUser(ValueAfter(turn), Settled::Yes);
     else
         CValueControl::keyPressEvent(event);
 }

@@ -27,6 +27,7 @@ Q_SIGNALS:
     void DistanceChanged(double distance);
 
 protected:
+    [[nodiscard]] double ValueAfter(double change) const override;
     void PaintControl(QPainter& painter) override;
     [[nodiscard]] QRectF FocusRect() const override { return {}; } // the rim shows it
     void mousePressEvent(QMouseEvent* event) override;

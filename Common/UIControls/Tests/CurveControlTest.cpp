@@ -91,6 +91,8 @@ TEST(AngleControl, CountsCounterClockwiseAndGoesRound)
     dial.SetAngle(-360);
     QTest::keyClick(&dial, Qt::Key_Left);
     EXPECT_EQ(dial.GetAngle(), 359);
+    dial.TurnWheel(QWheelEvent({}, {}, {}, {0, 240}, Qt::NoButton, {}, Qt::NoScrollPhase, false));
+    EXPECT_EQ(dial.GetAngle(), 1);
 }
 
 } // namespace
