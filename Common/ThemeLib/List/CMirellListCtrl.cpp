@@ -54,8 +54,10 @@ public:
 
     void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override
     {
-        const QString name = static_cast<QLineEdit*>(editor)->text().trimmed();
-        if (name != index.data().toString() && m_list.m_takeName && m_list.m_takeName(index.row(), name))
+        const auto* const edit = static_cast<QLineEdit*>(editor);
+        const QString name = edit->text().trimmed();
+        const bool isNews = edit->isModified() && name != index.data().toString(); // " a.jpg" may stay
+        if (isNews && m_list.m_takeName && m_list.m_takeName(index.row(), name))
             model->setData(index, name);
     }
 

@@ -119,6 +119,10 @@ TEST(ListCtrl, HandsOverNewNamesButNotThoseThatWereGivenUp)
     EXPECT_EQ(row->text(0), u"it's 50%.jpg");
     type("a/b:c.jpg", Qt::Key_Return);
     EXPECT_EQ(row->text(0), u"abc.jpg");
+    row->setText(0, u" as it came.jpg"_s);
+    list.BeginRename(0);
+    QTest::keyClick(list.findChild<QLineEdit*>(), Qt::Key_Return);
+    QTest::qWait(0);
     EXPECT_EQ(names, QStringList({QStringLiteral("no.jpg"), QStringLiteral("abc.jpg")}));
 }
 
