@@ -60,25 +60,16 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     : QWidget(parent)
     , m_actions(actions)
     , m_menu(menu)
+    , m_find(new QLineEdit)
     , m_list(new QTreeWidget)
     , m_pressed(new CKeysEdit)
     , m_note(Note({}))
     , m_assign(PushButton(Str(119001, "Assign")))
     , m_remove(PushButton(Str(119002, "Remove")))
 {
-    auto* find = new QLineEdit;
-    MakeSearchField(*find, Str(119003, "Find a command"));
-    connect(find, &QLineEdit::textChanged, this, [this](const QString& text) {
-        for (int heading = 0; heading < m_list->topLevelItemCount(); ++heading)
-            m_list->topLevelItem(heading)->setHidden(true);
-        const QStringList words = text.split(u' ', Qt::SkipEmptyParts);
-        ForEachItem(*m_list, [&](QTreeWidgetItem* item) {
-            const QString name = item->parent()->text(0) + u' ' + item->text(0); // "sort size"
-            item->setHidden(std::ranges::any_of(
-                words, [&](const QString& word) { return !name.contains(word, Qt::CaseInsensitive); }));
-            if (!item->isHidden())
-                item->parent()->setHidden(false);
-        });
+    MakeSearchField(*m_find, Str(119003, "Find a command"));
+    connect(m_find, &QLineEdit::textChanged, this, [this] {
+        ShowFound();
         m_list->setCurrentItem(nullptr); // else one that isn't seen any more would get the next keys
     });
     m_list->setProperty(StyleMark::Framed, true);
@@ -104,7 +95,7 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(Look::RowGap);
-    column->addWidget(find);
+    column->addWidget(m_find);
     column->addWidget(m_list, 1);
     column->addLayout(keys);
     column->addLayout(foot);
@@ -116,6 +107,20 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     connect(reset, &QPushButton::clicked, this, &CORVKeyboardCustomize::ResetAll);
     AddCommands();
     OnCurrentChanged();
+}
+
+void CORVKeyboardCustomize::ShowFound()
+{
+    for (int heading = 0; heading < m_list->topLevelItemCount(); ++heading)
+        m_list->topLevelItem(heading)->setHidden(true);
+    const QStringList words = m_find->text().split(u' ', Qt::SkipEmptyParts);
+    ForEachItem(*m_list, [&](QTreeWidgetItem* item) {
+        const QString name = item->parent()->text(0) + u' ' + item->text(0); // "sort size"
+        item->setHidden(
+            std::ranges::any_of(words, [&](const QString& word) { return !name.contains(word, Qt::CaseInsensitive); }));
+        if (!item->isHidden())
+            item->parent()->setHidden(false);
+    });
 }
 
 void CORVKeyboardCustomize::AddCommands()
@@ -158,8 +163,10 @@ void CORVKeyboardCustomize::AddOthers(
         items.last()->setData(0, CommandRole, id);
         ShowKeys(items.last());
     }
-    if (!items.isEmpty())
-        AddHeading(heading)->addChildren(items);
+    if (items.isEmpty())
+        return;
+    AddHeading(heading)->addChildren(items);
+    ShowFound();
 }
 
 QString CORVKeyboardCustomize::NameOf(int id) const

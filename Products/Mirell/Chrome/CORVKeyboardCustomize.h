@@ -10,6 +10,7 @@
 class CommandActions;
 class QKeySequenceEdit;
 class QLabel;
+class QLineEdit;
 class QPushButton;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -36,6 +37,7 @@ public:
     void Apply();
 
 private:
+    void ShowFound();
     void AddCommands();
     QTreeWidgetItem* AddHeading(const QString& text);
     [[nodiscard]] QString NameOf(int id) const;
@@ -52,6 +54,7 @@ private:
     const int m_menu;
     QHash<int, QList<QKeySequence>> m_keys;
     QHash<int, Other> m_others; // by numbers below 0
+    QLineEdit* m_find;
     QTreeWidget* m_list;
     QKeySequenceEdit* m_pressed;
     QLabel* m_note;

@@ -415,6 +415,19 @@ TEST(Frame, KeysCanBeRemovedWhileThoseOfTheCatalogStillArrive)
     EXPECT_EQ(frame.Actions().Get(Cmd::SelectAll)->shortcuts(), QList{QKeySequence("Ctrl+5")});
 }
 
+TEST(Frame, OnlyWhatIsLookedForIsShownAlsoOfCategoriesThatArriveLater)
+{
+    SampleFrame frame;
+    CORVKeyboardCustomize page(frame.Actions(), 2);
+    page.findChild<QLineEdit*>()->setText("holi");
+    page.AddOthers("Categories", {{"Family", {}, {}}, {"Holidays", {}, {}}}, nullptr);
+    const auto isHidden = [&](const char* name) {
+        return page.findChild<QTreeWidget*>()->findItems(name, Qt::MatchRecursive).value(0)->isHidden();
+    };
+    EXPECT_TRUE(isHidden("Family"));
+    EXPECT_FALSE(isHidden("Holidays"));
+}
+
 TEST(Frame, ManyPanesAllBecomeTabsAlsoBelow)
 {
     constexpr int below = 13, last = 14;
