@@ -197,7 +197,7 @@ void CSelectiveAdjustment::ClearMask()
 
 void CSelectiveAdjustment::InvertMask()
 {
-    if (!HasTarget())
+    if (!HasTarget() || !m_history.PrepareStep()) // a gradient whose slider was just moved is placed first
         return;
     const SAInstructionsPtr drawn = Current().instructions;
     if (drawn && drawn->gradient && drawn->strokes.empty()) { // its handles show it, and can be dragged on

@@ -110,6 +110,8 @@ CMaskGradientTool::CMaskGradientTool(CEditMgr& session, bool isRadial)
     connect(&m_showing, &QTimer::timeout, this, [this] {
         constexpr int DraftSide = 1024;
         const QSize size = GetImageSize();
+        // A step that begins has pending ones finished first, which would be this drag itself.
+        const QScopedValueRollback drafting(m_isDrafting, true);
         Session().Brushes().ShowGradient(
             MakeMask(size.scaled(size.boundedTo({DraftSide, DraftSide}), Qt::KeepAspectRatio).expandedTo({1, 1})));
     });

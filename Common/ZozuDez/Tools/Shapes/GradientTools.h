@@ -40,7 +40,7 @@ class CMaskGradientTool final : public CGradientTool {
 public:
     CMaskGradientTool(CEditMgr& session, bool isRadial);
 
-    [[nodiscard]] bool HasPendingChange() const override { return m_isShowing; }
+    [[nodiscard]] bool HasPendingChange() const override { return m_isShowing && !m_isDrafting; }
     void Commit() override { OnGradientPlaced(); }
     void Cancel() override;
 
@@ -52,7 +52,7 @@ private:
     [[nodiscard]] CDIBPtr MakeMask(QSize size) const;
 
     bool m_isReversed = false;
-    bool m_isShowing = false, m_isFollowing = false;
+    bool m_isShowing = false, m_isFollowing = false, m_isDrafting = false;
     QTimer m_showing, m_settling;
 };
 

@@ -194,7 +194,11 @@ TEST(Gradient, IsTheMaskOfAFilterLikeWhatTheBrushPaints)
     };
     masks.ActivateAdjustmentTarget({SAKind::LinearGradient, SATab::Edit});
     test.Choose(LinearMaskTool);
-    test.Drag({100, 100}, {300, 100});
+    test.Press({100, 100});
+    test.Move({200, 100});
+    QCoreApplication::processEvents(); // a draft is shown
+    test.Move({300, 100});
+    test.Release({300, 100});
     EXPECT_EQ(levels(), std::pair(255, 0));
     masks.InvertMask();
     EXPECT_EQ(levels(), std::pair(0, 255));
