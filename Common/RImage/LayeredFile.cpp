@@ -4,6 +4,7 @@
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/File/CORVCFileFactory.h"
 #include "Common/LayerEngine/File/LayerDescriptions.h"
+#include "Common/PImage/Measure.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/ImageSaver.h"
@@ -165,6 +166,9 @@ QString FindDamagedLayerOfFile(const QString& path)
 int WriteLayeredPages(
     ImageSaver& saver, const DocumentState& document, PageToSave first, bool keepsDepth, const PlugInProgress& progress)
 {
+    // By its first page the file is known as a grey one.
+    if (document.pixelFormat == FormatGray8 || document.pixelFormat == FormatGray16)
+        first.pixels = IP_GreyUnlessTinted(first.pixels);
     const std::vector<PageToWrite> pages
         = CORVCFileFactory::CreatePages(document, std::exchange(first.pixels, {}), keepsDepth);
     if (pages.empty())

@@ -201,7 +201,7 @@ int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialog
     flat.pixels = FlattenDocument(*params.document, {.depth = isDeep ? PixelDepth::Full : PixelDepth::Low},
         [&](int, int) { return goesOn = report({}, 0, 1); });
     const PixelFormat own = params.document->pixelFormat;
-    if (own == FormatGray8 || own == FormatGray16) // by page 0 a layered file is known as a grey one, too
+    if (!keepsLayers && (own == FormatGray8 || own == FormatGray16))
         flat.pixels = IP_GreyUnlessTinted(flat.pixels);
     return flat.pixels ? CPagesWriter(flat, *format, source, report).Run()
                        : int(goesOn ? PlugInNoMemory : PlugInCancelled);

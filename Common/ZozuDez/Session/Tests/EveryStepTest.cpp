@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Session/Tests/EveryStep.h"
 
+#include "Common/PImage/Convert.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/ZozuDez/Session/CSessionFolder.h"
@@ -75,7 +76,7 @@ TEST_P(EveryStepTest, IsSavedAndOpenedAsItWas)
         ASSERT_TRUE(file) << file.error().message;
         next.session.Open(file->document);
         ASSERT_EQ(Describe(next.Document().GetState()), Describe(test.Document().GetState()));
-        ASSERT_TRUE(IP_PixelsEqual(file->flattened, test.Flattened()));
+        ASSERT_TRUE(IP_PixelsEqual(IP_ConvertToAlphaFormat(file->flattened), test.Flattened()));
     }
 }
 

@@ -8,6 +8,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/LayeredFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Products/Mirell/Edit/CAutoLevelsCommand.h"
 #include "Products/Mirell/Edit/EditSource.h"
@@ -102,6 +103,10 @@ TEST_F(EditFiles, AGreyPictureIsSavedInColourOnlyWhenItHasGotSome)
                 EXPECT_TRUE(IP_PixelsEqual(saved->pixels, FlattenDocument(document)));
                 EXPECT_EQ(saved->document.pixelFormat == grey, shown == grey);
             }
+            const QString rescued = folder.filePath(u"rescued.orvc"_s);
+            ASSERT_EQ(SaveLayeredFile(document, rescued), PlugInOk);
+            EXPECT_EQ(Load(rescued, 0)->document.pixelFormat == grey, shown == grey);
+            QFile::remove(rescued);
         }
 }
 
