@@ -37,6 +37,7 @@ CEditCommands::CEditCommands(IViewerHost& host)
     TakeSelectionCommands();
     auto* const pane = new CUndoHistoryControlBar(m_session, Frame());
     host.AddPane(pane, {{.layouts = ViewerLayout::Edit, .size = 300}});
+    connect(&m_edit, &CEditHost::DocumentReplaced, pane, &CUndoHistoryControlBar::NoteSteps);
     const CViewTabManager* const canvas = host.Get<CEditMode>().Page().Canvas();
     connect(&canvas->View(), &CLayerView::OverviewChanged, this, [pane, canvas] {
         if (canvas->GetCurrentTab() == ViewTab::Current)

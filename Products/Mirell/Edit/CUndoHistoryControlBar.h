@@ -16,6 +16,7 @@ class CUndoHistoryControlBar final : public CMirellDockingControlBar {
 public:
     CUndoHistoryControlBar(orv::CEditMgr& session, CModeFrameWnd& frame); // the session may go first
 
+    void NoteSteps();                         // also when another picture is there
     void SetThumbnail(const QImage& picture); // of the state that the picture is in
 
 private:
@@ -26,7 +27,6 @@ private:
     };
 
     void OnFirstShow() override;
-    void NoteSteps();
     void ShowSteps();
 
     orv::CEditMgr& m_session;
