@@ -123,7 +123,8 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_checkThreads; // look whether what is shown is still there
 
-    std::map<CatalogKind, std::map<int64_t, int64_t>> m_mergers; // what became part of what
+    // What became part of what, in whichever window.
+    static inline std::map<CatalogKind, std::map<int64_t, int64_t>> s_mergers;
     CHistoryItem m_state;
     CFilterHistory m_history;
     CListingOrder m_order{m_browser};

@@ -85,7 +85,7 @@ void CViewFilter::Update(orv::Observable* /*subject*/, const orv::UpdateType* no
 
 void CViewFilter::OnMerged(const CategoriesMergedUT& news)
 {
-    Mergers& mergers = m_mergers[news.kind];
+    Mergers& mergers = s_mergers[news.kind];
     for (const auto& [from, to] : news.ids) {
         mergers.erase(to); // it is there: no way leads in a circle
         mergers[from] = to;
@@ -121,7 +121,7 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
     if (!ofCatalog && !m_state.IsCombined() && !hasSeveral)
         return;
     m_checkThreads.Start(u"Check what is shown"_s,
-        [=, this, port = m_port, state = m_state, mergers = m_mergers, data = m_browser.GetDataManager()](auto& quit) {
+        [=, this, port = m_port, state = m_state, mergers = s_mergers, data = m_browser.GetDataManager()](auto& quit) {
             port.Post([this, ofCatalog, ifAllGone, now = LookUp(*data, state, mergers), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;

@@ -120,7 +120,7 @@ TEST_F(ViewFilter, WhatBecomesPartOfAnotherKeywordIsShownAsThatOne)
     ASSERT_TRUE(ComesToShow({"blue.jpg", "red.jpg"}));
 
     const CategoriesMergedUT merger(CatalogKind::Keyword, {{sea, water}});
-    m_window->Notify(&merger);
+    TestWindow().Notify(&merger); // done there
     CKeywordHelper& keywords = *m_window->m_dataManager.GetKeywordHelper();
     ASSERT_TRUE(keywords.MergeKeywords(sea, water) && keywords.DeleteKeyword(sea));
     const orv::UpdateType refresh(orv::Notification::CategoriesRefresh);
