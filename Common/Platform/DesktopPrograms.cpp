@@ -60,6 +60,8 @@ QStringList MakeCommand(const QString& line, const QString& name)
             command << u"%f"_s;
         else if (argument == u"%c")
             command << name;
+        else if (argument == u"@@u") // Flatpak lets the program see the addresses behind it, but no paths
+            command << u"@@"_s;
         else if (argument.size() != 2 || argument[0] != u'%' || argument == u"%%")
             command << QString(argument).replace(u"%%"_s, u"%"_s);
     return command;

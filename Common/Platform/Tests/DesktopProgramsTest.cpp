@@ -3,10 +3,12 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -23,6 +25,22 @@ TEST(DesktopPrograms, CommandsAreSplitAndJoined)
         EXPECT_EQ(orv::SplitCommand(line), command) << line.toStdString();
         EXPECT_EQ(orv::SplitCommand(orv::JoinCommand(command)), command) << line.toStdString();
     }
+}
+
+TEST(DesktopPrograms, ThoseInASandboxAreLetSeeTheFiles)
+{
+    const QTemporaryDir data;
+    ASSERT_TRUE(QDir(data.path()).mkpath(u"applications"_s));
+    ASSERT_TRUE(orv::ReplaceFile(data.filePath(u"applications/org.test.Paint.desktop"_s),
+        "[Desktop Entry]\nType=Application\nName=Paint\nMimeType=image/jpeg;\n"
+        "Exec=/bin/sh run --file-forwarding org.test.Paint @@u %U @@\n"));
+    const QByteArray before = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", data.path().toUtf8());
+    const auto programs = orv::ReadDesktopPrograms();
+    before.isNull() ? qunsetenv("XDG_DATA_HOME") : qputenv("XDG_DATA_HOME", before);
+    const auto found = std::ranges::find(programs, u"org.test.Paint.desktop"_s, &orv::DesktopProgram::id);
+    ASSERT_NE(found, programs.end());
+    EXPECT_EQ(found->command.mid(4), (QStringList{u"@@"_s, u"%F"_s, u"@@"_s}));
 }
 
 TEST(DesktopPrograms, FilesAreArgumentsWhateverTheirNames)
