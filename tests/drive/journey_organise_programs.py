@@ -19,6 +19,9 @@ with Desktop(sys.argv[1]) as desktop:
     (entries / "test-editor.desktop").write_text(
         f'[Desktop Entry]\nType=Application\nName=Test editor\nExec="{editor}" --open %F\nMimeType=image/jpeg;\n')
 
+    former = entries / "former.desktop"
+    former.write_text((entries / "test-editor.desktop").read_text().replace("Test", "Former"))
+
     for name, answer in {"xdg-mime": "echo writer.desktop", "xdg-open": f"exec '{editor}' \"$1\""}.items():
         tool = desktop.folder / "bin" / name
         tool.parent.mkdir(exist_ok=True)
@@ -45,17 +48,24 @@ with Desktop(sys.argv[1]) as desktop:
     said.unlink()
     assert "2 files,   0 folders," in text and odd.name in text, text
 
-    # Keys of one's own.
-    program.menu("Window", "Customise…")
-    program.click("Keyboard")
-    program.click("Find a command")
-    program.type("Test editor")
-    program.click_row("Test editor")
-    program.click("New keys")
-    program.keys("ctrl+alt+j")
-    program.click("Assign")
-    program.click("Apply")
-    program.wait_title("For others")
+    # Keys of one's own. A program that has gone since doesn't keep them.
+    def give_keys(name):
+        program.menu("Window", "Customise…")
+        program.click("Keyboard")
+        program.click("Find a command")
+        program.type(name)
+        program.click_row(name)
+        program.click("New keys")
+        program.keys("ctrl+alt+j")
+        program.click("Assign")
+        program.click("Apply")
+        program.wait_title("For others")
+    give_keys("Former editor")
+    former.unlink()
+    program.menu("File", "Open with")  # looks which there are
+    program.keys("Escape", "Escape", "Escape")
+    program.wait_idle()
+    give_keys("Test editor")
     program.click_row(first.name)
     program.keys("ctrl+alt+j")
     wait_said("--open", first)

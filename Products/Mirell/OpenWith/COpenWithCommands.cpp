@@ -131,9 +131,14 @@ QStringList COpenWithCommands::CProgramKeys::GetNames() const
     return names;
 }
 
+// Those of programs that have gone rest: another one may have got them since.
 CNamedKeys::Keys COpenWithCommands::CProgramKeys::Load() const
 {
-    return COtherPrograms::LoadKeys();
+    Keys keys = COtherPrograms::LoadKeys();
+    const auto* const programs = Service<COtherPrograms>();
+    if (!keys.empty() && programs && programs->IsRead())
+        std::erase_if(keys, [names = GetNames()](const auto& each) { return !names.contains(each.first); });
+    return keys;
 }
 
 bool COpenWithCommands::CProgramKeys::Save(const QString& name, const QKeySequence& keys)
