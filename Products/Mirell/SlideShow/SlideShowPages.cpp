@@ -368,6 +368,6 @@ CSlideShowAdvancedPage::CSlideShowAdvancedPage(const SlideShowSettings& settings
 
 void CSlideShowAdvancedPage::Apply(SlideShowSettings& settings) const
 {
-    settings.musicFolder = m_music->text();
+    settings.musicFolder = ExpandHome(m_music->text());
     settings.playsItemSounds = m_playsItemSounds->isChecked();
 }
