@@ -98,7 +98,7 @@ void CLightroomImportWizard::Browse()
 
 QString CLightroomImportWizard::GetPath() const
 {
-    return FromTypedPath(m_path->text().trimmed());
+    return FromTypedPath(ExpandHome(m_path->text().trimmed()));
 }
 
 bool CLightroomImportWizard::CheckOptions()

@@ -70,7 +70,7 @@ CWatchFolderDlg::CWatchFolderDlg(
 
 void CWatchFolderDlg::accept()
 {
-    const QString folder = FromTypedPath(m_list->currentText().trimmed());
+    const QString folder = FromTypedPath(ExpandHome(m_list->currentText().trimmed()));
     if (!AwaitDisk(this, windowTitle(), folder))
         return;
     if (!IsFolder(folder)) {

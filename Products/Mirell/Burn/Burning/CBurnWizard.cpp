@@ -34,7 +34,7 @@ constexpr int MostNamed = 8;
 
 QString FromField(const QLineEdit& field)
 {
-    return orv::FromTypedPath(field.text().trimmed());
+    return orv::FromTypedPath(orv::ExpandHome(field.text().trimmed()));
 }
 
 QString ListNames(const QStringList& paths)

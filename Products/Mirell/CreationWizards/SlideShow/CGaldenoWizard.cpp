@@ -177,7 +177,8 @@ bool CGaldenoWizard::LeaveKindPage()
 {
     m_options.opensProject = m_opens->isChecked();
     const int row = m_recent->findText(m_recent->currentText());
-    const QString path = row >= 0 ? m_recent->itemData(row).toString() : FromTypedPath(m_recent->currentText());
+    const QString path
+        = row >= 0 ? m_recent->itemData(row).toString() : FromTypedPath(ExpandHome(m_recent->currentText()));
     if (m_opens->isChecked() && (m_openedPath.isEmpty() || path != m_openedPath)) {
         OpenProject(path);
         return false; // it goes on by itself
@@ -215,9 +216,9 @@ void CGaldenoWizard::OpenProject(const QString& path)
                 return TakeProject(path, *loaded);
             MirellMessageBox(this,
                 !trouble.isEmpty() ? trouble
-                    : (isThere     ? Str(57, "The project “%1” can't be read. It may be damaged.")
-                                   : Str(58, "The project “%1” doesn't exist."))
-                          .arg(ToDisplayName(path)),
+                                   : (isThere ? Str(57, "The project “%1” can't be read. It may be damaged.")
+                                              : Str(58, "The project “%1” doesn't exist."))
+                                         .arg(ToDisplayName(path)),
                 MessageButtons::Ok, MessageIcon::Error);
         });
     });

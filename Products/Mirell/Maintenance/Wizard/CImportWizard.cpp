@@ -107,7 +107,7 @@ void CImportWizard::Browse()
 
 QString CImportWizard::GetSource() const
 {
-    const QString file = FromTypedPath(m_file->text().trimmed());
+    const QString file = FromTypedPath(ExpandHome(m_file->text().trimmed()));
     if (PathHasExtension(file, u"dbf"_s)) // a table: earlier versions had no other file
         return GetParentPath(file);
     return PathHasExtension(file, u"dbin"_s) ? ReplaceFileExtension(file, {}) : file;
