@@ -56,7 +56,8 @@ CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManag
                     query.categories.push_back(id);
         }
         // When all its categories are gone or have new names, the rest would find far too much.
-        query.findsNothing = query.categories.empty() && (!search.categories.isEmpty() || query.folders.IsEmpty());
+        query.findsNothing = search.hasLostFolders
+            || (query.categories.empty() && (!search.categories.isEmpty() || query.folders.IsEmpty()));
         query.withSubfolders = search.withSubfolders;
         query.withSubcategories = search.withSubcategories;
     }

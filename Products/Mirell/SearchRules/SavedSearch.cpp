@@ -290,6 +290,7 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name, CMetadataHandler* 
             break;
         case Part::Folders:
             search.folders = ReadTexts(part);
+            search.hasLostFolders = search.folders.isEmpty(); // without any there is no such part
             break;
         case Part::Rule:
             if (auto rule = ToRule(part); (isRuleKnown = rule.has_value()))
@@ -338,16 +339,12 @@ static orv::Result<> ChangeFoldersOfSavedSearches(const std::function<bool(QStri
         orv::Result<Parts> parts = ReadParts(name);
         if (!parts)
             continue;
-        bool hasChanged = false, hasFolders = true;
+        bool hasChanged = false;
         for (auto& [kind, part] : *parts)
             if (QStringList folders = kind == Part::Folders ? ReadTexts(part) : QStringList(); change(folders)) {
                 part = ToBytes(folders);
                 hasChanged = true;
-                hasFolders = !folders.isEmpty();
             }
-        // Its categories alone would find far too much: one that is limited to nothing finds nothing.
-        if (!hasFolders)
-            std::erase_if(*parts, [](const auto& part) { return part.first == Part::Categories; });
         if (hasChanged)
             if (auto written = WriteParts(name, *parts); !written)
                 done = written;

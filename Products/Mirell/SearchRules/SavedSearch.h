@@ -39,6 +39,7 @@ struct SavedSearch {
     bool isLimited = false;      // to these:
     QStringList categories = {}; // paths from the top down, joined by "\"
     QStringList folders = {};
+    bool hasLostFolders = false; // all became private: its categories alone would find far too much
     bool withSubcategories = true, withSubfolders = true;
     bool catalogOnly = true; // else the folders are read first
 

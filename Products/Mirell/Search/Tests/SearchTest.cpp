@@ -61,7 +61,7 @@ TEST(SavedSearch, ComesBackAsItWasSaved)
     // A folder becomes private.
     ASSERT_TRUE(ForgetInSavedSearches([&](const QString& folder) { return folder == search.folders[0]; }));
     search.folders.clear();
-    search.categories.clear(); // it finds nothing, and not all lakes
+    search.hasLostFolders = true; // it finds nothing, and not all lakes
     EXPECT_EQ(LoadSavedSearch(QStringLiteral("Lakes"), nullptr).value(), search);
     ASSERT_TRUE(DeleteSavedSearch(QStringLiteral("Lakes")));
 }

@@ -378,8 +378,10 @@ TEST_F(CatalogTrees, SavedSearchesJoinEachOtherAndAreNarrowedByTheRest)
             .isLimited = true,
             .categories = {u"Gone"_s},
             .folders = {Entries({QString()})[0]->GetPath()}},
-        nowhere{.textOptions = 0, .isLimited = true};
-    for (const SavedSearch& search : {inALostCategory, inOneOfTheFolder, nowhere})
+        nowhere{.textOptions = 0, .isLimited = true},
+        inAPrivateFolder{.textOptions = 0, .isLimited = true, .categories = {u"Port"_s}, .hasLostFolders = true};
+    GiveCatalogItem(m_data, Make(CatalogKind::Category, u"Port"_s), Entries({u"red.jpg"_s}));
+    for (const SavedSearch& search : {inALostCategory, inOneOfTheFolder, nowhere, inAPrivateFolder})
         EXPECT_EQ(Find(MakeCatalogQuery(search, m_data)), QStringList());
 }
 
