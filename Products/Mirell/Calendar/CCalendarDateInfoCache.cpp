@@ -22,7 +22,7 @@ QString CantWrite()
     return Str(169101, "The catalog couldn't store that. It may be in use or read-only. Try again in a moment.");
 }
 
-// Answers why it wasn't done.
+// Answers why it wasn't done. `day` then only changes when the catalog has told what it is.
 QString ChangeInCatalog(
     CDataManager& data, QDate date, const std::function<QString(CalendarDay&)>& change, CalendarDay& day)
 {
@@ -34,10 +34,11 @@ QString ChangeInCatalog(
         = database->Insist(Request::GetDateInfoByDate, record.DATEINFDTE, CDBDateInfoOptions(), record);
     if (found != CatalogResult::Done && found != CatalogResult::NotFound)
         return CantWrite();
-    day = {record.DESC, record.ASSET_ID};
-    CalendarDay changed = day;
-    if (const QString whyNot = change(changed); !whyNot.isEmpty())
+    CalendarDay changed{record.DESC, record.ASSET_ID};
+    if (const QString whyNot = change(changed); !whyNot.isEmpty()) {
+        day = changed;
         return whyNot;
+    }
     record.DATEINFDTE = ToMidnight(date);
     record.DESC = changed.description;
     record.ASSET_ID = changed.cover;
@@ -86,6 +87,7 @@ void CCalendarDateInfoCache::Load()
             if (!isRead)
                 return;
             m_isRead = true;
+            std::erase_if(m_days, [](const auto& day) { return day.second.description.isEmpty(); });
             m_days.merge(days); // what was typed meanwhile is newer
             Q_EMIT Changed();
         });
@@ -110,9 +112,9 @@ void CCalendarDateInfoCache::Change(QDate date, const CalendarDay& before, std::
     m_threads.Start(u"Describe a day"_s,
         [this, port = m_port, &data = m_data, writing = m_writing, date, before, change = std::move(change)](auto&) {
             const std::lock_guard guard(*writing);
-            CalendarDay day;
+            CalendarDay day = before;
             const QString whyNot = ChangeInCatalog(data, date, change, day);
-            port.Post([this, date, day = whyNot.isEmpty() ? day : before, whyNot] {
+            port.Post([this, date, day, whyNot] {
                 m_days[date] = day;
                 Q_EMIT Changed();
                 if (!whyNot.isEmpty())
@@ -125,10 +127,11 @@ void CCalendarDateInfoCache::SetDescription(QDate day, const QString& text)
 {
     CalendarDay typed = Get(day);
     typed.description = text;
+    typed.isUnseen |= !m_isRead;
     m_days[day] = typed;
     Q_EMIT Changed();
     // Refused, it stays in the windows, where Enter tries again.
-    Change(day, typed, [text, isUnseen = !m_isRead](CalendarDay& changed) {
+    Change(day, typed, [text, isUnseen = typed.isUnseen](CalendarDay& changed) {
         QStringList lines(text);
         if (isUnseen && changed.description != text)
             lines.prepend(changed.description);

@@ -18,7 +18,8 @@ class IApplication;
 
 struct CalendarDay {
     QString description = {};
-    int64_t cover = 0; // the chosen picture; 0: none
+    int64_t cover = 0;     // the chosen picture; 0: none
+    bool isUnseen = false; // typed before the catalog had told what it has of this day
 };
 
 class CCalendarDateInfoCache : public QObject {

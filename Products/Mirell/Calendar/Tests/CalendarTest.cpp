@@ -160,6 +160,16 @@ TEST(Calendar, WhatIsTypedForADayTakesNothingAwayAndStaysWhenItIsRefused)
     days.SetDescription(day, tooLong);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }));
     EXPECT_EQ(days.Get(day).description, tooLong);
+
+    // Together they are too long: who shall shorten them must see both.
+    const QString longest = tooLong.chopped(1), both = u"Regatta\nSun\n"_s + longest;
+    auto later = std::make_unique<CCalendarDateInfoCache>(data);
+    later->SetDescription(day, longest);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return later->Get(day).description == both; }));
+    later->SetDescription(day, u"Sunny"_s);
+    later.reset(); // writes it
+    later = std::make_unique<CCalendarDateInfoCache>(data);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return later->Get(day).description == u"Sunny"_s; }));
 }
 
 TEST(Calendar, ASecondCtrlClickOnAWeekdayTakesItAway)
