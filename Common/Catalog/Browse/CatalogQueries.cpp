@@ -92,7 +92,8 @@ private:
         if (!m_query.folders.IsEmpty() && m_base.folderIDs.IsEmpty())
             return CatalogResult::NotFound;
         SetConditions();
-        searches = MakeCollectionSearches();
+        if (answers.AreComplete())
+            searches = MakeCollectionSearches();
         return answers.AreComplete() ? CatalogResult::Done : CatalogResult::CatalogBusy;
     }
 
@@ -251,7 +252,10 @@ private:
         std::vector<CDBSearchCriteria> searches;
         CDBIDVector plain;
         CCollectionHelper& collections = *m_dataManager.GetCollectionHelper();
+        const CCatalogAnswers answers;
         for (const int64_t id : m_query.collections) {
+            if (!answers.AreComplete()) // each further question would wait as long
+                break;
             CDBCollectionRec collection;
             if (m_database.Insist(Request::GetCollectionInfo, id, collection) == CatalogResult::Done
                 && collection.ATTRIBS & CollectionAttribute::Smart) {
