@@ -152,10 +152,18 @@ std::vector<QString> FindFirstPictures(const IDirEntry& folder, size_t count, co
             names.push_back(name);
     };
     if (IsAway(folder)) { // the catalog remembers them
-        CDirRefTable children;
-        folder.EnumerateChildren(children, [&](const CDirRefTable&) { return !quit.stop_requested(); });
-        for (const DirEntryRefCountPtr& child : children)
-            add(child->GetName());
+        const CDatabaseAccess* const database = folder.GetDataManager()->GetDatabase();
+        const int64_t id = folder.GetCatalogFolderID(false); // 0 would mean the whole catalog
+        const CDBSearchCriteria files{.masks = QStringLiteral(""),
+            .folderIDs = {id},
+            .flags = SearchFlag::SkipFolders,
+            .resultFields = AssetField::NAME};
+        if (database && id != 0)
+            database->Do(CDatabaseRequestManager::StreamAssetList, files, [&](const auto& records) {
+                for (const CDBAssetRec& record : records)
+                    add(record.NAME);
+                return std::ssize(names) < mostNames && !quit.stop_requested();
+            });
     } else {
         orv::CFolderReader reader(folder.GetPath());
         for (int i = 0; i < mostNames && !quit.stop_requested() && reader.Next(); ++i)
