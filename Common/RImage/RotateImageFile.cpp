@@ -74,20 +74,30 @@ void StampExif(ExifMetadata& changes)
     changes.Add(ExifMetadataItem::Text(ExifTag::SubSecTime, QString::number(now.time().msec())));
 }
 
-// What the metadata must say of pixels that had this orientation, and have been made upright or not.
-std::shared_ptr<CMetadataList> Describe(CMetadataList list, uint16_t orientation, bool isMadeUpright, bool isStamped)
+// What the metadata must say of pixels that had this orientation, and have been made upright or not. The resolutions of
+// a TIFF file are among them, and have been turned with the pixels.
+std::shared_ptr<CMetadataList> Describe(
+    CMetadataList list, uint16_t orientation, bool isMadeUpright, bool isStamped, bool isTiff)
 {
     const ExifMetadata old = list.GetExif();
     const auto exif = list.FindItem(MetadataKind::Exif);
     ExifMetadata changes;
     if (!isMadeUpright || old.FindItem(ExifTag::Orientation))
         changes.Add(ExifMetadataItem::Short(ExifTag::Orientation, isMadeUpright ? 1 : orientation));
-    if (isMadeUpright && orientation >= 5 && old.FindItem(ExifTag::PixelXDimension)
-        && old.FindItem(ExifTag::PixelYDimension)) {
-        changes.Add(
-            ExifMetadataItem::Long(ExifTag::PixelXDimension, uint32_t(old.GetInteger(ExifTag::PixelYDimension, 0))));
-        changes.Add(
-            ExifMetadataItem::Long(ExifTag::PixelYDimension, uint32_t(old.GetInteger(ExifTag::PixelXDimension, 0))));
+    const auto exchange = [&](uint16_t across, uint16_t down) {
+        const ExifMetadataItem *width = old.FindItem(across), *height = old.FindItem(down);
+        if (!width || !height || width->bytes == height->bytes)
+            return;
+        ExifMetadataItem newWidth = *height, newHeight = *width;
+        newWidth.tag = across;
+        newHeight.tag = down;
+        changes.Add(newWidth);
+        changes.Add(newHeight);
+    };
+    if (isMadeUpright && orientation >= 5) {
+        exchange(ExifTag::PixelXDimension, ExifTag::PixelYDimension);
+        if (!isTiff)
+            exchange(ExifTag::XResolution, ExifTag::YResolution);
     }
     if (isStamped && exif)
         StampExif(changes);
@@ -110,7 +120,9 @@ int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMa
     CMetadataList old(before);
     if (PictureSize size; isMadeUpright && ReadPictureSize(source, size))
         TurnForeignRegions(old, orientation, size.width > size.height);
-    const auto list = Describe(std::move(old), orientation, isMadeUpright, params.stampsExif);
+    QByteArray start(2, 0);
+    const bool isTiff = source.readAt(0, start.data(), 2) == 2 && (start == "II" || start == "MM");
+    const auto list = Describe(std::move(old), orientation, isMadeUpright, params.stampsExif, isTiff);
     if (!list)
         return PlugInDamaged;
     const std::vector<MetaBlock> blocks = list->ToBlocks();

@@ -249,6 +249,7 @@ TEST_F(Saving, ATurnedPageKeepsItsShapeOnPaper)
         EXPECT_NE(Image(params.targetPath).GetExifMetadata().GetInteger(ExifTag::XResolution, 98), 204);
         ASSERT_EQ(RotateImageFile(Path(name), 90), PlugInOk);
         EXPECT_EQ(resolution(Path(name)), QSize(98, 204));
+        EXPECT_EQ(Image(Path(name)).GetExifMetadata().GetInteger(ExifTag::XResolution, 98), 98); // printing goes by it
     }
 }
 
