@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Develop/CDevelopProcessor.h"
+#include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
 #include "Common/PImage/Develop/LocalAdjustmentMasks.h"
 #include "Common/PImage/Develop/Private/DevelopPass.h"
 #include "Common/PImage/Develop/Private/MovePixels.h"
@@ -50,8 +51,13 @@ CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, con
     const CDIBPtr result = processor.Render(source, params);
     if (!result)
         qCDebug(logDevelop) << "ApplyDevelopProcessing: Failed!";
-    else if (result != source) // on paper it stays as large
-        result->SetResolution(source->GetHeader().xPelsPerMeter, source->GetHeader().yPelsPerMeter);
+    else if (result != source) { // on paper it stays as large
+        int across = source->GetHeader().xPelsPerMeter, down = source->GetHeader().yPelsPerMeter;
+        const DevelopGeometry moved(params, render.raw ? render.raw->orientation : SensorOrientation());
+        if (moved.orientation.degrees % 180 != 0)
+            std::swap(across, down);
+        result->SetResolution(across, down);
+    }
     return result;
 }
 

@@ -89,8 +89,13 @@ TEST(DevelopProcessor, APictureStaysAsLargeOnPaper)
 {
     const CDIBPtr source = FromQImage(Scene());
     source->SetResolution(11811, 5906);
-    const BitmapHeader header = ApplyDevelopProcessing(source, Exposed(1))->GetHeader();
-    EXPECT_EQ(QSize(header.xPelsPerMeter, header.yPelsPerMeter), QSize(11811, 5906));
+    CDevelopParams turned = Exposed(1);
+    turned.Rotation.Active = true;
+    turned.Rotation.Rotate90 = 1;
+    for (const auto& [params, expected] : {std::pair(Exposed(1), QSize(11811, 5906)), {turned, QSize(5906, 11811)}}) {
+        const BitmapHeader header = ApplyDevelopProcessing(source, params)->GetHeader();
+        EXPECT_EQ(QSize(header.xPelsPerMeter, header.yPelsPerMeter), expected);
+    }
 }
 
 // One processor for each view goes through all settings, so that a stage which keeps too much shows as well.
