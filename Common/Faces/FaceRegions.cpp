@@ -14,6 +14,7 @@
 #include "Common/PImage/CDIB.h"
 #include "Common/RImage/Image.h"
 
+#include <array>
 #include <cmath>
 
 using Request = CDatabaseRequestManager;
@@ -98,7 +99,8 @@ auto CFaceDataManager::ImportFaceRegions(
     if (image && !pages.empty() && *pages.rbegin() >= GetPageCountForFaces(*image))
         result = RegionResult::Unreadable;
 
-    // They were measured on the first page. A camera's preview, which is searched, may be a little narrower.
+    // They were measured on the first page. A camera's preview, which is searched, may lack a few of its rows, and
+    // other programs go by that.
     const QSize shown = image ? QSize(image->GetNativeWidth(0), image->GetNativeHeight(0)) : QSize();
 
     // Null: all of them become faces that were drawn by hand.
@@ -111,6 +113,12 @@ auto CFaceDataManager::ImportFaceRegions(
             result = IsCancelled(cancelled) ? RegionResult::Cancelled : RegionResult::Unreadable;
             break;
         }
+        const auto fits = [&](bool isOnItsSide) {
+            return std::ranges::any_of(std::array{shown, pixels->GetSize()}, [&](QSize size) {
+                size = isOnItsSide ? size.transposed() : size;
+                return HasSameShape(regions.appliedWidth, regions.appliedHeight, size.width(), size.height());
+            });
+        };
         // Other programs mark the picture as it is stored; here it stands upright.
         int degrees = 0;
         bool isMirrored = false;
@@ -118,13 +126,12 @@ auto CFaceDataManager::ImportFaceRegions(
             && image->GetRemainingOrientation(*page) == 1) {
             const auto summary = ReadPictureSummary(entry->GetPath());
             const int orientation = summary ? summary->orientation : 1;
-            const bool isTurnedAlready = orientation > 4
-                && !HasSameShape(regions.appliedWidth, regions.appliedHeight, shown.height(), shown.width());
+            const bool isTurnedAlready = orientation > 4 && !fits(true);
             if (orientation > 1 && !isTurnedAlready)
                 regions.Turn(orientation);
         }
         image->ClearPages(false);
-        if (!HasSameShape(regions.appliedWidth, regions.appliedHeight, shown.width(), shown.height())) {
+        if (!fits(false)) {
             result = RegionResult::OtherCrop;
             break;
         }

@@ -14,6 +14,8 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ImageSaver.h"
 
+#include <QProcess>
+
 #include <gtest/gtest.h>
 
 using enum FaceAssignment;
@@ -315,6 +317,21 @@ TEST_F(PeopleTest, NamesOnPagesOfAnotherShapeAreTakenOver)
     const auto regions = ReadFaceRegions(album);
     ASSERT_TRUE(regions);
     EXPECT_EQ(people->Faces().ImportFaceRegions(album, *regions, {}), CFaceDataManager::RegionResult::Done);
+}
+
+// Cameras cut a few rows off, and other programs give the size that is left, as it is stored.
+TEST_F(PeopleTest, NamesThatOthersGaveInATurnedCameraFileAreTakenOver)
+{
+    ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
+                  {u"xc:red"_s, Entry("a.dng")->GetPath(), u"--size=600x404"_s, u"--margin=4"_s, u"--orientation=6"_s}),
+        0);
+    Scan();
+    for (const QString& size : {u"600,400"_s, u"600,404"_s}) {
+        const CRegions others
+            = CRegions::Parse(size + u"\n0,0.2,0.4,0.1,0.1,9999,0,-1,0,0,0,Anna"_s, CRegions::Kind::Foreign);
+        EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.dng"), others, {}), CFaceDataManager::RegionResult::Done)
+            << size.toStdString();
+    }
 }
 
 TEST_F(PeopleTest, NamesInADamagedPictureArentTriedForEver)
