@@ -468,10 +468,14 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
     for (const int id : ids)
         if (std::ranges::count(m_syncList.GetIds(), id) > 0)
             pairs.emplace_back(id, m_syncList.Get(id));
-    const auto change = [this](int id, const auto& edit) {
+    const auto change = [this, pairs](int id, const auto& edit) {
         if (std::ranges::count(m_syncList.GetIds(), id) == 0)
             return;
         COnlineSyncFolderRec pair = m_syncList.Get(id);
+        const COnlineSyncFolderRec& old
+            = std::ranges::find(pairs, id, [](const auto& each) { return each.first; })->second;
+        if (pair.localPath != old.localPath || pair.onlinePath != old.onlinePath)
+            return; // it has got other folders meanwhile, whose pictures nobody has compared yet
         edit(pair);
         m_syncList.Update(id, pair);
         SaveSyncList();

@@ -612,6 +612,12 @@ TEST_F(OnlineStorage, TheFirstSynchronisationAsksBeforeItReplacesWhatIsOnline)
     Load(Item(u"Rome"_s));
     EXPECT_EQ(Model().GetItem(Item(u"Rome/a.jpg"_s)).pixels.width(), 80);
     EXPECT_EQ(m_failures, QStringList());
+
+    // What is compared now says nothing of a folder that the pair gets meanwhile.
+    ASSERT_TRUE(Model().StartSync({id}));
+    Model().GetSyncList().Update(id, {.localPath = m_folder.filePath(u"here/mine"_s), .onlinePath = u"Paris"_s});
+    ASSERT_TRUE(Waits([&] { return !Model().IsSyncing(); }));
+    EXPECT_EQ(Model().GetSyncList().Get(id).lastUploadType, 0);
 }
 
 TEST_F(OnlineStorage, ProposesAnOnlineFolderThatNoOtherPairHas)
