@@ -152,9 +152,11 @@ QString CFolderSync::Run()
         return problem;
     if (m_quit.stop_requested())
         return {};
-    return m_skipped.isEmpty() ? DescribeFiles(
-               Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames)
-                               : DescribeFiles(Str(295513, "These files weren't synchronised:"), m_skipped);
+    QStringList told{DescribeFiles(Str(295513, "These files weren't synchronised:"), m_skipped),
+        DescribeFiles(
+            Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames)};
+    told.removeAll(u""_s);
+    return told.join(u"\n\n"_s);
 }
 
 QStringList CFolderSync::GetNewFilms() const
@@ -240,7 +242,7 @@ void CFolderSync::AskAboutTaken(Plan& plan, const Items& online)
         erase_if(plan.up, [&](const auto& file) {
             const auto& [item, name] = file;
             const auto there = online.find(item.name.toLower());
-            if (m_isGivenUp || there == online.end())
+            if (m_isGivenUp || m_quit.stop_requested() || there == online.end())
                 return false;
             if (!decision.forAll && !m_port.Ask([&] {
                     decision = AskOnlineCollision(QApplication::activeWindow(),
