@@ -29,9 +29,11 @@
 #include <QDateTime>
 #include <QGuiApplication>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QSessionManager>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -53,13 +55,22 @@ QString WithoutMark(const QString& snapshot) // of the one that is shown
     return snapshot.startsWith(u'>') ? snapshot.sliced(1) : snapshot;
 }
 
+// Of two that have one name, the second gets a number, and each window may take another one for the second.
+bool IsSameSnapshot(const QString& one, const QString& other)
+{
+    static const QRegularExpression s_numbers(uR"(( \(\d+\))+$)"_s);
+    const auto nameOf = [](const QString& text) { return WithoutMark(text.section(u'<', 0, 0)).remove(s_numbers); };
+    const auto settingsOf = [](const QString& text) { return QStringView(text).mid(text.indexOf(u'<')); };
+    return nameOf(one) == nameOf(other) && settingsOf(one) == settingsOf(other);
+}
+
 // Another window, program or computer may have worked on the picture since we read it. What would be overwritten stays
 // as snapshots.
 QStringList JoinWithOthers(QStringList own, const IDirEntry& file, const CDevelopMode::Source& known, bool hasSettings)
 {
     for (const QString& snapshot : file.GetSnapshots(LoadMode::File)) {
-        // Not by its name: two windows both propose "Snapshot 1".
-        const auto isIt = [text = WithoutMark(snapshot)](const QString& other) { return WithoutMark(other) == text; };
+        // Not by its name alone: two windows both propose "Snapshot 1".
+        const auto isIt = [&](const QString& other) { return IsSameSnapshot(snapshot, other); };
         if (std::ranges::none_of(known.snapshots, isIt) && std::ranges::none_of(own, isIt))
             own << WithoutMark(snapshot);
     }
