@@ -63,11 +63,25 @@ private:
                 return;
             m_database.LinkToAssetType(type.FILE_TP_ID, format.extensions.value(0));
         }
-        const auto imageType = m_fields.ObtainLookupItem(MDSF_IMAGE_TYPE, format.name, QString::number(format.code));
+        const auto imageType = ObtainImageType(format.name, QString::number(format.code));
         for (const QString& extension : format.extensions)
             m_changes.try_emplace(extension.toUpper(),
                 CDBFileTypeChange{
                     .newFileTypeID = type.FILE_TP_ID, .imageTypeID = imageType ? imageType->LLITEM_ID : 0});
+    }
+
+    // Another version may have given the format another name, or another code: its pictures keep their item.
+    std::optional<CDBLookupListItemRec> ObtainImageType(const QString& name, const QString& key)
+    {
+        const CMetadataFieldDefn& field = m_fields.GetFieldDefinition(MDSF_IMAGE_TYPE);
+        const auto named = field.FindLookupItemByValue(name), keyed = field.FindLookupItemByKey(key);
+        if (named.has_value() == keyed.has_value())
+            return m_fields.ObtainLookupItem(MDSF_IMAGE_TYPE, name, key);
+        CDBLookupListItemRec item = named ? *named : *keyed;
+        item.KEY = key;
+        item.VALUE = name;
+        m_fields.EditLookupListItem(MDSF_IMAGE_TYPE, item);
+        return item;
     }
 
     // The old type loses an extension only when all its files have their new type: a start that was interrupted here

@@ -659,6 +659,40 @@ TEST_F(CatalogTest, CategoriesAndKeywordsGatherPictures)
     EXPECT_FALSE(Entry("a.jpg")->IsCategorized(LoadMode::CatalogAgain));
 }
 
+TEST_F(CatalogTest, AFormatThatWasCalledOtherwiseKeepsItsPictures)
+{
+    using Request = CDatabaseRequestManager;
+    const QString key = QString::number(orv::FormatId("JPG"));
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    for (const auto& [oldKey, oldName] : {std::pair(key, u"JPEG picture"_s), {u"7"_s, u"JPEG"_s}}) {
+        CMetadataHandler& fields = *data->GetMetadataHandler();
+        auto item = fields.FindLookupItem(MDSF_IMAGE_TYPE, u"JPEG"_s);
+        ASSERT_TRUE(item) << "no plug-ins";
+        item->KEY = oldKey;
+        item->VALUE = oldName;
+        ASSERT_TRUE(fields.EditLookupListItem(MDSF_IMAGE_TYPE, *item));
+        CollectionClass<CDBFileTypeRec> types;
+        ASSERT_TRUE(data->GetDatabase()->Do(Request::GetFileTypeList, u"JPG"_s, types));
+        CDBFileTypeRec type = *types.begin();
+        type.NAME = u"JPEG picture"_s;
+        ASSERT_TRUE(data->GetDatabase()->Do(Request::EditFileType, type));
+        Close();
+
+        Open();
+        const auto now = data->GetMetadataHandler()->GetFieldDefinition(MDSF_IMAGE_TYPE).FindLookupItemByKey(key);
+        ASSERT_TRUE(now) << oldName.toStdString();
+        EXPECT_EQ(now->VALUE, u"JPEG"_s);
+        CatalogQuery query;
+        query.phrases.push_back(std::make_shared<CDBQueryPhraseRec>(CDBQueryPhraseRec{
+            .FieldName = std::to_string(data->GetMetadataHandler()->GetCatalogFieldID(MDSF_IMAGE_TYPE)),
+            .Operator = 8,
+            .ValueText = QString::number(now->LLITEM_ID)}));
+        EXPECT_THAT(Find(query), ElementsAre("a.jpg")) << oldName.toStdString();
+    }
+}
+
 // Catalogs of before had one type for all camera files, and its item has the key that is now that of one of them.
 TEST_F(CatalogTest, ATypeThatWasOneForAllCamerasBecomesOneForEach)
 {
