@@ -238,6 +238,16 @@ TEST_F(Exchange, MergedPicturesAreHandedOutOnceToBeReadAgain)
     EXPECT_THAT(takeList(), ElementsAre()) << "nobody asked for it";
 }
 
+TEST_F(Exchange, AFormatIsTheSameUnderAnotherName)
+{
+    CDBLookupListItemRec here{.LUL_ID = 1, .KEY = "17", .VALUE = "JPEG"}, there{here};
+    there.VALUE = "JPEG picture";
+    ASSERT_EQ(ours.Table<CDBLookupListItemTable>().AddRecord(false, here), Success);
+    ASSERT_EQ(theirs.Table<CDBLookupListItemTable>().AddRecord(false, there), Success);
+    Merge<CDBLookupListTable, CDBLookupListItemTable>();
+    EXPECT_EQ(ours.Table<CDBLookupListItemTable>().GetMergedID(there.LLITEM_ID), here.LLITEM_ID);
+}
+
 TEST_F(Exchange, CollectionsOfAnotherKindKeepApart)
 {
     ours.Node<CDBCollectionTable>("Best");
@@ -618,9 +628,8 @@ TEST_F(Exchange, ATextTellsAnotherCatalogWhatPeopleSaid)
 
     // What lay on a desktop comes to the home folder of a person who has none.
     QByteArray text = orv::ReadWholeFile(file).value_or(QByteArray());
-    const auto wide = [](const QString& part) {
-        return QByteArray(reinterpret_cast<const char*>(part.utf16()), part.size() * 2);
-    };
+    const auto wide
+        = [](const QString& part) { return QByteArray(reinterpret_cast<const char*>(part.utf16()), part.size() * 2); };
     text.replace(wide("&lt;" + ours.root.GetDBRootPath() + "&gt;\\City"), wide("%Desktop%"));
     ASSERT_TRUE(text.contains(wide("%Desktop%\\Old")));
     ASSERT_TRUE(orv::ReplaceFile(file, text));

@@ -70,7 +70,14 @@ auto CDBLookupListItemTable::GetReferences() const -> std::vector<Reference>
 
 CatalogResult CDBLookupListItemTable::FindMergeMatch(CDBTableBase& source, int64_t& id)
 {
-    return IgnoreNotFound(FindItemByValue(Translated(source, "LUL_ID"), Of<QString>(source, "VALUE"), id));
+    const auto listID = Translated(source, "LUL_ID");
+    CATALOG_TRY(IgnoreNotFound(FindItemByValue(listID, Of<QString>(source, "VALUE"), id)));
+    const QString key = Of<QString>(source, "KEY");
+    CDBLookupListRec list;
+    if (id != 0 || key.isEmpty() || !Succeeded(Tables().Get<CDBLookupListTable>().GetRecord(listID, list))
+        || list.IS_KEY_AT == TriState::Yes) // which only counts the items
+        return Success;
+    return IgnoreNotFound(FindItemByKey(listID, key, id)); // a format that is called otherwise here
 }
 
 CatalogResult CDBLookupListItemTable::MergeAddRecord(CDBTableBase& source, int64_t& id)
