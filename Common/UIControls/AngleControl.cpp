@@ -70,7 +70,7 @@ void AngleControl::mouseMoveEvent(QMouseEvent* event)
     }
     const double step = event->modifiers() & Qt::ShiftModifier ? 15 : Step();
     if (hand.length() > 0)
-        DragTo(Wrapped(std::round(hand.angle() / step) * step));
+        DragTo(Wrapped(m_sense * std::round(hand.angle() / step) * step));
 }
 
 void AngleControl::mouseReleaseEvent(QMouseEvent* /*event*/)
@@ -115,7 +115,7 @@ void AngleControl::PaintControl(QPainter& painter)
 
     const double knob = m_kind == Kind::Angle ? 3.5 : 5;
     const QPointF tip
-        = QLineF::fromPolar((radius - knob - 1) * (m_kind == Kind::Angle ? 1 : m_distance), GetValue()).p2();
+        = QLineF::fromPolar((radius - knob - 1) * (m_kind == Kind::Angle ? 1 : m_distance), m_sense * GetValue()).p2();
     painter.setPen(QPen(isEnabled() ? Look::Accent() : Look::Off(), 2, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(QPointF(), tip);
     painter.setPen(Qt::NoPen);

@@ -1,4 +1,4 @@
-// AngleControl: a dial for a direction, in degrees from 0 (to the right) counter-clockwise up to 360.
+// AngleControl: a dial for a direction, in degrees from 0 (to the right) counter-clockwise up to 360, or clockwise.
 //
 // As a vector it has a distance too, such as that of a shadow. The arrow keys turn it; of a vector, Up and Down change
 // the distance. Shift keeps the mouse to steps of 15 degrees.
@@ -13,6 +13,7 @@ public:
     enum class Kind { Angle, Vector };
     explicit AngleControl(Kind kind = Kind::Angle, double stepDegrees = 1, QWidget* parent = nullptr);
 
+    void CountClockwise() { m_sense = -1; }
     // Without news. Any angle will do: -90 is 270.
     void SetAngle(double degrees);
     [[nodiscard]] double GetAngle() const { return GetValue(); }
@@ -39,6 +40,7 @@ private:
     [[nodiscard]] double Radius() const { return std::max(1., std::min(width(), height()) / 2. - 1.5); }
 
     Kind m_kind;
+    int m_sense = 1; // -1: the degrees grow clockwise
     double m_distance = .8;
     std::optional<double> m_distanceAtPress;
 };

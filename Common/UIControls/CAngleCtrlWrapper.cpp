@@ -10,11 +10,12 @@ using namespace Qt::StringLiterals;
 
 CAngleCtrlWrapper::CAngleCtrlWrapper(const QString& name, Sense sense, QWidget* parent)
     : QWidget(parent)
-    , m_sign(sense == Sense::Clockwise ? -1 : 1)
     , m_dial(new AngleControl)
     , m_number(new CMirellIntegerEdit(0, 359, 0, u"°"_s))
 {
     m_dial->setAccessibleName(name);
+    if (sense == Sense::Clockwise)
+        m_dial->CountClockwise();
     m_number->setAccessibleName(name);
     m_number->setWrapping(true);
     auto* line = new QHBoxLayout(this);
@@ -25,14 +26,14 @@ CAngleCtrlWrapper::CAngleCtrlWrapper(const QString& name, Sense sense, QWidget* 
     line->addStretch();
 
     const auto followDial = [this](double degrees) {
-        SetAngle(m_sign * qRound(degrees));
+        SetAngle(qRound(degrees));
         Q_EMIT AngleChanged(GetAngle());
     };
     connect(m_dial, &CValueControl::ValueChanging, this, followDial);
     connect(m_dial, &CValueControl::ValueChanged, this, followDial);
     connect(m_dial, &CValueControl::ValueChanged, this, &CAngleCtrlWrapper::EditEnded);
     connect(m_number, &CMirellIntegerEdit::valueChanged, this, [this] {
-        m_dial->SetAngle(m_sign * GetAngle());
+        m_dial->SetAngle(GetAngle());
         Q_EMIT AngleChanged(GetAngle());
     });
     connect(m_number, &CMirellIntegerEdit::editingFinished, this, &CAngleCtrlWrapper::EditEnded);
@@ -41,7 +42,7 @@ CAngleCtrlWrapper::CAngleCtrlWrapper(const QString& name, Sense sense, QWidget* 
 void CAngleCtrlWrapper::SetAngle(int degrees)
 {
     degrees = (degrees % 360 + 360) % 360;
-    m_dial->SetAngle(m_sign * degrees);
+    m_dial->SetAngle(degrees);
     const QSignalBlocker silence(m_number);
     if (degrees != m_number->value()) // what is being typed stays as it is
         m_number->setValue(degrees);

@@ -21,7 +21,6 @@ Q_SIGNALS:
     void EditEnded();
 
 private:
-    const int m_sign;
     AngleControl* m_dial;
     CMirellIntegerEdit* m_number;
 };

@@ -1,6 +1,7 @@
 #include "Common/UIControls/CurveControl.h"
 
 #include "Common/UIControls/AngleControl.h"
+#include "Common/UIControls/CAngleCtrlWrapper.h"
 #include "Common/UIControls/CHistogramMarker.h"
 
 #include <QTest>
@@ -93,6 +94,17 @@ TEST(AngleControl, CountsCounterClockwiseAndGoesRound)
     EXPECT_EQ(dial.GetAngle(), 359);
     dial.TurnWheel(QWheelEvent({}, {}, {}, {0, 240}, Qt::NoButton, {}, Qt::NoScrollPhase, false));
     EXPECT_EQ(dial.GetAngle(), 1);
+}
+
+TEST(AngleControl, OfAClockwiseDialUpRaisesTheNumberBesideIt)
+{
+    CAngleCtrlWrapper angle({}, CAngleCtrlWrapper::Sense::Clockwise);
+    auto* const dial = angle.findChild<AngleControl*>();
+    QTest::keyClick(dial, Qt::Key_Up);
+    EXPECT_EQ(angle.GetAngle(), 1);
+    dial->resize(48, 48);
+    QTest::mouseClick(dial, Qt::LeftButton, {}, {24, 40}); // below
+    EXPECT_EQ(angle.GetAngle(), 90);
 }
 
 } // namespace
