@@ -27,6 +27,13 @@ void CTextRules::fixup(QString& input) const
         input.truncate(m_rules.maxChars - input[m_rules.maxChars].isLowSurrogate());
 }
 
+int RoomForNames(int maxChars, const QStringList& names)
+{
+    for (const QString& name : names)
+        maxChars = std::max(maxChars, static_cast<int>(name.size()));
+    return maxChars;
+}
+
 CMirellEdit::CMirellEdit(QWidget* parent)
     : QLineEdit(parent)
 {

@@ -25,6 +25,9 @@ private:
     const Rules m_rules;
 };
 
+// How many characters a field needs that takes `maxChars` of what is typed, and each of the names that it offers.
+[[nodiscard]] int RoomForNames(int maxChars, const QStringList& names);
+
 class CMirellEdit : public QLineEdit {
     Q_OBJECT
 public:

@@ -259,7 +259,8 @@ std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)
 {
     CMirellDialog dialog(owner, question.title, 420);
     auto* form = new CFormPage(80);
-    auto* edit = new CMirellAlphanumericEdit({.maxChars = question.maxChars, .refused = question.refused});
+    auto* edit = new CMirellAlphanumericEdit(
+        {.maxChars = RoomForNames(question.maxChars, question.suggestions), .refused = question.refused});
     edit->setText(question.name);
     edit->setSelection(0, int(question.selected > 0 ? question.selected : question.name.size()));
     if (!question.suggestions.isEmpty()) {

@@ -45,9 +45,10 @@ void ListLabelEditor::Begin(int row)
 
     m_edit = new CLabelEdit(row, label, m_list.viewport());
     m_isEnding = false;
-    // What is there already isn't cut.
-    m_edit->setMaxLength(std::max(m_list.GetLabelMaxLength(), static_cast<int>(m_list.GetLabelText(row).size())));
     const std::optional<QStringList> completions = m_list.GetLabelCompletions();
+    // What is there already isn't cut.
+    m_edit->setMaxLength(RoomForNames(
+        m_list.GetLabelMaxLength(), completions.value_or(QStringList()) + QStringList(m_list.GetLabelText(row))));
     m_confirmsUnchanged = completions.has_value();
     if (m_list.TakesLabelLines())
         m_edit->TakeLines();

@@ -241,9 +241,11 @@ TEST(MessageBox, NamesAreOfferedInAnyLetterCaseAndByEachOfTheirWords)
             edit->completer()->setCompletionPrefix(typed);
             offered << edit->completer()->currentCompletion();
         }
-        QTest::keyClick(edit, Qt::Key_Escape);
+        edit->setText(offered.last());
+        QTest::keyClick(edit, Qt::Key_Return);
     });
-    EXPECT_FALSE(AskForName(nullptr, {.title = u"Name faces"_s, .suggestions = {u"Bert"_s, u"Anna Miller"_s}}));
+    const NameQuestion question{.suggestions = {u"Bert"_s, u"Anna Miller"_s}, .maxChars = 5};
+    EXPECT_EQ(AskForName(nullptr, question), u"Anna Miller"_s) << "what can be typed is shorter";
     EXPECT_EQ(offered, QStringList(2, u"Anna Miller"_s));
 }
 

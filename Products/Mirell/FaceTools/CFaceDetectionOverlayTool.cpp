@@ -243,8 +243,9 @@ void CFaceDetectionOverlayTool::EditName(FaceID id)
     m_edit->setObjectName("FaceName");
     m_edit->setAccessibleName(orv::Str(225002, "Name of this person"));
     m_edit->setAlignment(Qt::AlignCenter);
+    m_edit->setMaxLength(LongestPersonName);
+    MakeRoomForNames(*m_edit, {m_controller.FindFace(id)->name});
     OfferNames(*m_edit, m_controller.GetPersonNames());
-    LimitName(*m_edit, m_controller.FindFace(id)->name);
     m_edit->SetText(m_controller.FindFace(id)->name, CLabelEdit::Select::All);
     connect(m_edit, &CLabelEdit::EditEnded, this, &CFaceDetectionOverlayTool::FinishName);
     m_edit->show();

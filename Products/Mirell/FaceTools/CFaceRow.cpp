@@ -38,7 +38,7 @@ CFaceRow::CFaceRow(CFaceDetectionController& controller, FaceID id, QWidget* par
 
     m_name->setPlaceholderText(Str(225004, "Type a name"));
     m_name->setAccessibleName(Str(225002, "Name of this person"));
-    LimitName(*m_name, {});
+    m_name->setMaxLength(LongestPersonName);
     m_name->installEventFilter(this);
     connect(m_name, &CMirellAlphanumericEdit::EditEnded, this, &CFaceRow::OnEditEnded);
     connect(m_confirm, &QToolButton::clicked, this, [this] { m_controller.AnswerSuggestion(m_id, true); });
@@ -52,7 +52,7 @@ void CFaceRow::Show(const ShownFace& face)
     m_shown = face.name;
     m_isSuggested = face.isSuggested;
     if (!isTyping && m_name->text() != face.name) {
-        LimitName(*m_name, face.name);
+        MakeRoomForNames(*m_name, {face.name});
         m_name->setText(face.name);
         if (m_name->hasFocus())
             m_name->selectAll();

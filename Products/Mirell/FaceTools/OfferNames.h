@@ -7,5 +7,5 @@ class QLineEdit;
 
 constexpr int LongestPersonName = 60; // that can be typed; one that comes from a file may be longer, and isn't cut
 
-void LimitName(QLineEdit& edit, const QString& present);
+void MakeRoomForNames(QLineEdit& edit, const QStringList& names);
 void OfferNames(QLineEdit& edit, const QStringList& names);

@@ -29,10 +29,7 @@ QString CMirellMergePeopleDlg::Ask(QWidget* owner, const QStringList& names)
     name->setAccessibleName(Str(41701, "Name"));
     LetType(*name);
     name->addItems(names);
-    int longest = 60;
-    for (const QString& present : names) // those of files may be longer
-        longest = std::max(longest, static_cast<int>(present.size()));
-    name->setValidator(new CTextRules({.maxChars = longest}, name));
+    name->setValidator(new CTextRules({.maxChars = RoomForNames(60, names)}, name)); // those of files may be longer
     dialog.Body()->addWidget(name);
 
     QPushButton* const merge = dialog.SetAction(Str(224022, "Merge"));

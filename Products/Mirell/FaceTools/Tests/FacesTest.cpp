@@ -4,6 +4,7 @@
 #include "Products/Mirell/FaceTools/CFaceRow.h"
 #include "Products/Mirell/FaceTools/FaceCommands.h"
 #include "Products/Mirell/FaceTools/FaceNaming.h"
+#include "Products/Mirell/FaceTools/OfferNames.h"
 
 #include <QSignalSpy>
 
@@ -86,6 +87,12 @@ TEST_F(FacesTest, ALongNameFromAFileIsNotCutWhereItCanBeTyped)
         QApplication::sendEvent(row.findChild<QLineEdit*>(), &event);
     }
     EXPECT_EQ(controller.FindFace(face.id)->name, name);
+
+    QLineEdit another; // where the name is chosen for another face
+    another.setMaxLength(LongestPersonName);
+    OfferNames(another, controller.GetPersonNames());
+    another.setText(name);
+    EXPECT_EQ(another.text(), name);
 }
 
 TEST_F(FacesTest, WhoGoesOnAtOnceAfterDrawingAndNamingLosesNothing)
