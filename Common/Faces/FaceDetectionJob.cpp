@@ -189,9 +189,12 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
     const auto isThere = [](const CDBFaceRec& old, const Seen& face) {
         return FaceRectsOverlap(old.alignment, face.box) || FaceRectsOverlap(old.display, face.box);
     };
-    const auto looksAlike
-        = [recognition = GetRecognition(), limit = GetSettings().thresholds.autoLabel](const CDBFaceRec& old,
-              const Seen& face) { return recognition->IsNear(face.descriptor, old.DESC_ID, limit); };
+    const auto recognition = GetRecognition();
+    if (!recognition) // the face data was removed meanwhile, and can't be read now
+        return PageResult::Refused;
+    const auto looksAlike = [&, limit = GetSettings().thresholds.autoLabel](const CDBFaceRec& old, const Seen& face) {
+        return recognition->IsNear(face.descriptor, old.DESC_ID, limit);
+    };
     findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && looksAlike(old, face); });
     findAgain(looksAlike);
     findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && WasNamed(old); });
@@ -240,7 +243,8 @@ void CFaceDataManager::AddAndAssignDescriptor(const orv::FaceDescriptor& descrip
     CDBDetectedFaceRec& face, Findings& findings, const Cancelled& cancelled)
 {
     bool wasThere = false;
-    face.DESC_ID = GetRecognition()->AddFaceDescriptor(descriptor, &wasThere);
+    const auto recognition = GetRecognition(); // as above
+    face.DESC_ID = recognition ? recognition->AddFaceDescriptor(descriptor, &wasThere) : 0;
     if (face.DESC_ID == 0)
         return;
     if (!wasThere)
@@ -389,8 +393,8 @@ void CFaceDataManager::TakeBack(const Findings& findings)
         if (CDBIDVector assets;
             GetCatalog()->Read(Request::GetAssetIDsByDescriptorID, assets, descriptorID) && assets.IsEmpty())
             unused.push_back(descriptorID);
-    if (!unused.empty())
-        GetRecognition()->RemoveFaceDescriptors(unused);
+    if (const auto recognition = unused.empty() ? nullptr : GetRecognition())
+        recognition->RemoveFaceDescriptors(unused);
 }
 
 auto CFaceDataManager::GenerateFaceThumbnails(const DirEntryRefCountPtr& listed, const Cancelled& cancelled)

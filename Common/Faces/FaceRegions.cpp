@@ -262,7 +262,8 @@ bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime st
         return false;
 
     const std::vector<int64_t> removed(unused.begin(), unused.end());
-    GetRecognition()->RemoveFaceDescriptors(removed);
+    if (const auto recognition = GetRecognition()) // gone if the face data was removed meanwhile
+        recognition->RemoveFaceDescriptors(removed);
     for (NamedFace& face : named)
         isOutdated = !TakeRegionName(face) || isOutdated;
     for (const CDBDetectedFaceRec& face : findings.faces)
