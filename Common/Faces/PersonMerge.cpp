@@ -12,11 +12,14 @@ PersonMergeResult MergePeople(CPersonDataManager& people, const PersonMerge& mer
     result.target = people.FindOrAddPerson(merge.name, &result.isNew);
     if (result.target.value == 0)
         return result;
+    // Names are found in any letter case: what was typed now counts.
+    const bool isSpelt = result.isNew || people.GetPersonName(result.target) == merge.name.trimmed()
+        || people.RenamePerson(result.target, merge.name);
     const orv::CDIBPtr picture = result.isNew ? people.GetPersonThumbnail(merge.persons.front()) : orv::CDIBPtr();
 
     std::vector<PersonID> others = merge.persons;
     std::erase(others, result.target);
-    result.isComplete = true;
+    result.isComplete = isSpelt;
     for (size_t i = 0; i < others.size(); ++i) {
         if (IsCancelled(cancelled)) {
             result.isComplete = false;

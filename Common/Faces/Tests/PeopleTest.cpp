@@ -166,6 +166,10 @@ TEST_F(PeopleTest, SeveralPersonsBecomeOneUntilItIsCancelled)
     EXPECT_TRUE(merged.isNew && merged.isComplete);
     EXPECT_EQ(persons.GetAllPersonNames(), QStringList(u"Anna"_s));
     EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), u"Anna"_s);
+
+    const PersonID carl = persons.FindOrAddPerson(u"Carl"_s);
+    EXPECT_TRUE(MergePeople(persons, {.persons = {merged.target, carl}, .name = u"ANNA"_s}).isComplete);
+    EXPECT_EQ(persons.GetAllPersonNames(), QStringList(u"ANNA"_s)) << "spelt as it was typed";
 }
 
 TEST_F(PeopleTest, RecognitionIsHeldAgainstWhatPeopleSaid)
