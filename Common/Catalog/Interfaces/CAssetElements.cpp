@@ -107,7 +107,7 @@ CatalogResult CAssetElements::Export(const CatalogExport& what, CXMLORVDatabase&
         if (progress.IsCancelled())
             return Cancelled;
         const int64_t assetID = assets.CurrentAssetID();
-        if (!chosen.has(assetID))
+        if (!chosen.has(assetID) || assets.IsOnline())
             return Success;
         CDBAssetRec asset;
         assets.ReadAssetFields(asset, s_exported);

@@ -585,6 +585,9 @@ TEST_F(Exchange, ATextTellsAnotherCatalogWhatPeopleSaid)
     ASSERT_EQ(ours.Table<CDBCollectionAssetTable>().AddLinks(ours.Node<CDBCollectionTable>("Best"), {tower}), Success);
     ASSERT_EQ(
         theirs.Table<CDBJoinKeywordAssetTable>().AddLinks(theirs.Node<CDBKeywordTable>("Old"), {theirBoat}), Success);
+    CDBAssetRec waiting{.ASSET_ID = ours.AddAsset(ours.topFolderID, "waiting.jpg"), .ORVONLINE = TriState::Yes};
+    waiting.ChangedFields = AssetField::ORVONLINE;
+    ASSERT_EQ(ours.Table<CDBAssetTable>().UpdateRecord(waiting, false), Success);
 
     ours.Connect(CatalogAccess::Exclusive);
     const QString file = target.filePath("List.txt");
@@ -632,6 +635,7 @@ TEST_F(Exchange, ATextTellsAnotherCatalogWhatPeopleSaid)
         = [](const QString& part) { return QByteArray(reinterpret_cast<const char*>(part.utf16()), part.size() * 2); };
     text.replace(wide("&lt;" + ours.root.GetDBRootPath() + "&gt;\\City"), wide("%Desktop%"));
     ASSERT_TRUE(text.contains(wide("%Desktop%\\Old")));
+    EXPECT_FALSE(text.contains(wide("waiting.jpg"))) << "it has no file here";
     ASSERT_TRUE(orv::ReplaceFile(file, text));
     EXPECT_EQ(upkeep.ImportCatalog({.source = file, .userFolders = {{"Home", place}}}, nullptr), Success);
     for (const char* bad : {"", "/missing.txt"})
