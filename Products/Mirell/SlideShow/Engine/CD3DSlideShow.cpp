@@ -214,6 +214,7 @@ void CD3DSlideShow::OnLoaded(const Slide& slide)
 {
     if (slide.picture.isNull() && !slide.IsMedia())
         return OnUnreadable();
+    m_lostInARow = 0;
     if (m_items[size_t(m_coming)].page < 0)
         AddPages(slide.pageCount);
     if (m_position < 0 && GetItemCount() < 2)
@@ -243,6 +244,7 @@ void CD3DSlideShow::OnUnreadable()
 {
     const int gone = std::exchange(m_coming, -1);
     m_items.erase(m_items.begin() + gone);
+    ++m_lostInARow;
     const int count = GetItemCount();
     if (count == 0) {
         if (m_position >= 0)
@@ -340,6 +342,10 @@ void CD3DSlideShow::Advance()
 void CD3DSlideShow::FinishChange()
 {
     if (m_phase == Phase::FadeOut) {
+        if (!m_settings.repeat && m_lostInARow > 1) { // a single damaged one is passed over
+            m_missing = Str(266588, "The last pictures of this show can't be read. Their drive may have gone.");
+            return EndForTooFew();
+        }
         if (!m_settings.repeat)
             return End();
         ClearPage(); // it was switched on at the last moment

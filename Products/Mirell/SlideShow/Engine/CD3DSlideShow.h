@@ -114,7 +114,8 @@ private:
     int m_direction = 1; // in which the person goes
     bool m_isPlaying = true;
 
-    int m_coming = -1; // position that is decoded or ready
+    int m_coming = -1;    // position that is decoded or ready
+    int m_lostInARow = 0; // that couldn't be read
     int m_loadCount = 0;
     std::optional<Slide> m_ready;
     bool m_isDue = false; // the change begins as soon as it is ready

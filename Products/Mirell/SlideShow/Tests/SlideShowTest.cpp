@@ -215,6 +215,21 @@ TEST_F(SlideShow, TellsWhenItsPicturesHaveGone)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_show.Next(), !told.isEmpty(); }, 20000));
 }
 
+TEST_F(SlideShow, TellsWhenItEndsBeforeItsLastPictures)
+{
+    for (const QString& name : {u"gone1.jpg"_s, u"gone2.jpg"_s})
+        Write(name, "not a picture");
+    m_show.SetRepeat(false);
+    QString told;
+    QObject::connect(&m_show, &CD3DSlideShow::TooFew, [&](const QString& why) { told = why; });
+    Start({"red.jpg", "blue.jpg", "gone1.jpg", "gone2.jpg"});
+    ASSERT_TRUE(WaitFor(u"red"_s));
+    m_show.Next();
+    ASSERT_TRUE(WaitFor(u"blue"_s));
+    m_show.Next();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }, 20000));
+}
+
 TEST_F(SlideShow, FindsTheSoundBesideAPictureAndTheMusicOfAFolder)
 {
     for (const char* name : {"red.WAV", "song10.ogg", "Song2.MP3", "words.txt", ".hidden.mp3"})
