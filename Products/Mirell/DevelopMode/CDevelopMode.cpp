@@ -131,6 +131,15 @@ bool CDevelopMode::CanOpen(const DirEntryRefCountPtr& entry) const
     return entry && IsEditable(*entry) && !HasLayers(*entry);
 }
 
+QString CDevelopMode::ExplainRefusal(const DirEntryRefCountPtr& entry)
+{
+    if (!IsEditable(*entry) || !HasLayers(*entry))
+        return {};
+    return Str(
+        147003, "“%1” has several pages or layers, which developing would lose. Save a flat copy and develop that.")
+        .arg(entry->GetDisplayName());
+}
+
 void CDevelopMode::Enter(AppMode /*from*/, const CDIBPtr& shown)
 {
     m_shownBefore = shown;

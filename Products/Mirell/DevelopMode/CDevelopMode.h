@@ -39,6 +39,9 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetFile() const;
     [[nodiscard]] QByteArray GetColourProfile() const; // of the developed picture
 
+    // Empty for pictures without layers
+    [[nodiscard]] static QString ExplainRefusal(const DirEntryRefCountPtr& entry);
+
     bool CanOpen(const DirEntryRefCountPtr& entry) const override;
     void Enter(AppMode from, const orv::CDIBPtr& shown) override;
     void Load(const DirEntryRefCountPtr& entry) override;

@@ -57,9 +57,10 @@ void JoinDevelopMode()
     AddViewerFeature<CDevelopMode>();
     AddViewerFeature<CDevelopSaving>();
     AddViewerFeature<CDevelopDisplay>();
-    AddMode({.mode = AppMode::Develop, .mayOpen = CanStartEditing, .canOpen = [](const DirEntryRefCountPtr& entry) {
-                 return IsEditable(*entry);
-             }});
+    AddMode({.mode = AppMode::Develop,
+        .mayOpen = CanStartEditing,
+        .canOpen = [](const DirEntryRefCountPtr& entry) { return IsEditable(*entry); },
+        .explain = CDevelopMode::ExplainRefusal});
 
     AddManageFeature<CDevelopFromManage>();
     AddViewerFeature<CDevelopFromView>();

@@ -72,6 +72,12 @@ bool CanOpenIn(AppMode mode, const DirEntryRefCountPtr& entry)
 
 void TellThatItCantOpen(AppMode mode, const DirEntryRefCountPtr& entry, CModeFrameWnd& from)
 {
+    const auto found = Modes().find(mode);
+    const bool canExplain = found != Modes().end() && found->second.explain;
+    if (const QString reason = canExplain ? found->second.explain(entry) : QString(); !reason.isEmpty()) {
+        MirellMessageBox(&from, reason);
+        return;
+    }
     const auto folder = entry->GetParent() ? entry->GetParent()->GetFolder() : nullptr;
     MirellMessageBox(&from,
         Str(114500, "“%1” can't be opened in %2.").arg(entry->GetDisplayName(), CommandName(ModeCommand(mode)))

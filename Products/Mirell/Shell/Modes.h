@@ -43,6 +43,7 @@ struct ModeInfo {
     std::function<CModeFrameWnd*(const std::shared_ptr<CAssociatedModes>&)> makeFrame; // none for a sub-mode
     std::function<bool(CModeFrameWnd& from)> mayOpen;                                  // tells the person why not
     std::function<bool(const DirEntryRefCountPtr&)> canOpen = {};                      // without: every entry
+    std::function<QString(const DirEntryRefCountPtr&)> explain = {}; // why it can't be opened; empty: only that
 };
 void AddMode(ModeInfo mode);
 
