@@ -3,6 +3,7 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/CFileToTempFileManager.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/FileDialogs.h"
@@ -530,9 +531,14 @@ void CDlgAudioEditor::accept()
     Tell(Str(1287, "Saving the audio note in the picture…"));
     UpdateButtons();
     m_threads.Start(u"Save an audio note"_s, [this, port = m_port, picture = m_picture, note = m_note](auto&) {
-        port.Post([this, saved = SaveNote(*picture, note)] {
+        const AudioNoteSaved saved = SaveNote(*picture, note);
+        port.Post([this, saved, isContained = orv::FindContainer(picture->GetPath()) != nullptr] {
             m_activity = Activity::None;
             UpdateButtons();
+            if (saved == AudioNoteSaved::No && isContained)
+                return Tell(Str(268342,
+                    "The note can't be saved in this picture: what is in archives, on cameras or in the private folder "
+                    "isn't changed. Save it elsewhere."));
             if (saved == AudioNoteSaved::No) // the picture and its old note are as they were
                 return Tell(Str(268338,
                     "The note isn't saved: the picture or its folder is write-protected, or the disk is full. Save it "
