@@ -20,6 +20,9 @@ Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, 
     CFileToTempFileManager& files = CFileToTempFileManager::Get();
     const QString path = document->GetPath();
     const Result<QString> file = files.GetFile(path); // out of its archive
+    if (!file && file.error().code != ENOENT)
+        return Failure(Str(167131, "It can't be unpacked. Its archive can't be read to the end, or the disk is full.")
+                           .toStdString());
     if (!file || !FileExists(*file))
         return Failure(Str(59103, "The file isn't there any more.").toStdString());
     const CTemporaryFolder folder(files.IsSecret(path) ? GetFolderInMemory() : GetKnownFolder(KnownFolder::Temporary));
