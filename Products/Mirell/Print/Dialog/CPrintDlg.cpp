@@ -369,7 +369,13 @@ void CPrintDlg::reject()
     StoreDialogPlace(*this, {RegRoot::User, GetPlaceKey()}, s_placeValue);
     FullPageSettings stored = m_store.LoadFullPage();
     if (!IsForFiles() && stored.ownFormats != m_session.setup.page.ownFormats) { // sizes that were made stay
+        constexpr qsizetype FirstOwn = FullPageSettings::FitPage; // row of the list
+        const QString last = stored.ownFormats.split(u'|').value(stored.lastFormat - FirstOwn);
         stored.ownFormats = m_session.setup.page.ownFormats;
+        if (stored.lastFormat >= FirstOwn) { // without a removed one, the row means another size
+            const qsizetype own = stored.ownFormats.split(u'|').indexOf(last);
+            stored.lastFormat = own < 0 ? -1 : int(FirstOwn + own);
+        }
         m_store.Save(stored);
     }
     CMirellDialog::reject();
