@@ -22,12 +22,12 @@ struct Piece {
     std::optional<Blank> blank; // stays one, and so goes on taking no memory
 };
 
-std::vector<Piece> PiecesOf(EditState& state)
+std::vector<Piece> PiecesOf(EditState& state, int edited)
 {
-    const CEMLayer* selected = state.document.Find(state.document.GetSelectedLayerIndex());
+    const CEMLayer* editedLayer = state.document.Find(edited);
     std::vector<Piece> pieces;
     for (CEMLayer& layer : state.document.layers) {
-        const bool isEdited = &layer == selected && state.GetTarget() == EditTarget::Image && layer.IsImageLayer();
+        const bool isEdited = &layer == editedLayer && layer.IsImageLayer();
         pieces.push_back({&layer, EditTarget::Image, isEdited ? Subject::Layer : Subject::OtherLayer, layer.GetImage(),
             layer.IsImageLayer() ? isEdited ? std::nullopt : WhichBlank(layer.GetImage()) : Blank::Clear});
         if (layer.HasMask())
@@ -74,10 +74,13 @@ QTransform GeometryOf(const FilterRun& run, QSize full, QSize before, QSize afte
 
 } // namespace
 
-bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info)
+bool ApplyFilterToAllLayers(
+    EditState& state, const FilterRun& run, const FilterRenderInfo& info, std::optional<int> edited)
 {
+    if (!edited)
+        edited = state.GetTarget() == EditTarget::Image ? state.document.GetSelectedLayerIndex() : -1;
     const QSize before = state.document.GetCanvasSize();
-    const std::vector<Piece> pieces = PiecesOf(state);
+    const std::vector<Piece> pieces = PiecesOf(state, *edited);
     const auto count = int(std::ranges::count_if(pieces, [](const Piece& piece) { return !piece.blank; }));
     std::optional<QSize> size;
     for (int done = 0; const Piece& piece : pieces) {
@@ -113,6 +116,15 @@ bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const Filter
     return true;
 }
 
+int CEditGeometry::GetColouredLayer(const DocumentState& document)
+{
+    const auto hasPixels = [&](int index) { return document.Find(index) && document.Find(index)->IsImageLayer(); };
+    int index = hasPixels(document.GetSelectedLayerIndex()) ? document.GetSelectedLayerIndex() : 0;
+    while (!hasPixels(index) && index < document.GetLayerCount())
+        ++index;
+    return index;
+}
+
 bool CEditGeometry::ResizeCanvasAllLayers(const CResizeCanvasParams& wanted)
 {
     const std::optional<EditState> state = m_work.Prepare();
@@ -138,7 +150,8 @@ bool CEditGeometry::ResizeCanvasAllLayers(const CResizeCanvasParams& wanted)
     CUndoRedoParamResizeCanvas record(Str(45317, "Resize canvas"), state->document.GetSelectedLayerIndex());
     record.params = params.Clone();
     return m_work.Run(record, [run, size = params.m_imageSize](EditState& changed, CPreviewWorker::Job& job) {
-        return ApplyFilterToAllLayers(changed, run, {.fullSize = size, .progress = job.GetProgress()});
+        return ApplyFilterToAllLayers(
+            changed, run, {.fullSize = size, .progress = job.GetProgress()}, GetColouredLayer(changed.document));
     });
 }
 

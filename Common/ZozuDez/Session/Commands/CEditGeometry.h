@@ -15,16 +15,20 @@ public:
     {
     }
 
-    // One step, on the worker. The new area gets the colour on what is being edited, and is clear on other layers.
-    // False when nothing would change.
+    // One step, on the worker. The new area gets the colour on one layer, and is clear on others. False when nothing
+    // would change.
     bool ResizeCanvasAllLayers(const CResizeCanvasParams& params);
+    // The one that is being edited, or, as a text or a mask would not show the colour, the lowest with pixels.
+    [[nodiscard]] static int GetColouredLayer(const DocumentState& document);
 
 private:
     CDocumentWork& m_work;
 };
 
 // Runs a filter over everything in the state, which may be a reduced copy: `info` tells the real size and whether it
-// is a preview. Any thread. After a failure the state means nothing.
-[[nodiscard]] bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info);
+// is a preview; `edited` names another layer than the selected one as what is being edited. Any thread. After a failure
+// the state means nothing.
+[[nodiscard]] bool ApplyFilterToAllLayers(
+    EditState& state, const FilterRun& run, const FilterRenderInfo& info, std::optional<int> edited = {});
 
 } // namespace orv

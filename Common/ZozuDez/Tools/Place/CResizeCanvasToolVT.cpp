@@ -15,8 +15,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
-#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
-#include "Common/ZozuDez/Session/CPreviewWorker.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/EditSettingsKey.h"
@@ -134,18 +132,6 @@ bool CResizeCanvasToolVT::OnLButtonUp(const ToolMouse& mouse)
     return wasDragging;
 }
 
-// The one that is being edited; a text or a mask would not show the colour.
-int CResizeCanvasToolVT::GetColouredLayer() const
-{
-    const CEMMultiLayerManager& document = *m_session.Document();
-    const auto hasPixels
-        = [&](int index) { return document.GetLayer(index) && document.GetLayer(index)->IsImageLayer(); };
-    int index = hasPixels(document.GetSelectedLayerIndex()) ? document.GetSelectedLayerIndex() : 0;
-    while (!hasPixels(index) && index < document.GetLayerCount())
-        ++index;
-    return index;
-}
-
 void CResizeCanvasToolVT::UpdateSeenColour()
 {
     const DocumentState document = m_session.Document()->GetState();
@@ -155,7 +141,7 @@ void CResizeCanvasToolVT::UpdateSeenColour()
     IP_Fill(patch, {.blue = uint8_t(colour.blue()), .green = uint8_t(colour.green()), .red = uint8_t(colour.red())});
     DocumentState sample{.layers = {CEMLayer(patch)}, .canvasSize = {8, 8}};
     bool isClippedToIt = true;
-    for (int index = GetColouredLayer() + 1; index < document.GetLayerCount(); ++index) {
+    for (int index = CEditGeometry::GetColouredLayer(document) + 1; index < document.GetLayerCount(); ++index) {
         const CEMLayer& layer = *document.Find(index);
         isClippedToIt &= layer.GetProperties().clipped;
         const bool isMaskedOut = layer.IsMaskEnabled() && IP_GetUniformGrayValue(layer.GetMask()) == 0;
@@ -191,13 +177,8 @@ void CResizeCanvasToolVT::Commit()
     params.m_filteredImageSize = canvas.size();
     params.m_imageSize = m_picture.size();
     Cancel();
-    const std::vector<int> selected = m_session.Document()->GetSelectedLayerIndices();
-    const EditTarget target = m_session.Document()->GetEditTarget();
-    m_session.Layers().SelectLayers({GetColouredLayer()});
     if (m_session.Geometry().ResizeCanvasAllLayers(params) && GetView())
         GetView()->SetZoomMode(ZoomMode::FitWindow);
-    m_session.Worker().WhenIdle(
-        [&session = m_session, selected, target] { session.Layers().SelectLayers(selected, target); });
 }
 
 void CResizeCanvasToolVT::Cancel()

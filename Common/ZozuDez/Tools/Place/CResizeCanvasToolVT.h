@@ -32,7 +32,6 @@ private:
     void OnFrameMoved() override { Announce(); }
     void SetNewCanvas(const QRect& canvas);
     void KeepFrameInSight();
-    [[nodiscard]] int GetColouredLayer() const;
     void UpdateSeenColour();
 
     QRect m_picture;
