@@ -5,7 +5,9 @@
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/File/LayerDescriptions.h"
 #include "Common/PImage/Adjustments/AdjustmentKinds.h"
+#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Measure.h"
 #include "Common/Utils/CXMLParser.h"
 
 using namespace Qt::StringLiterals;
@@ -63,6 +65,16 @@ CDIBPtr AsStored(const CDIBPtr& pixels, bool keepsDepth)
                                       : FormatBGR24;
     const std::optional<Blank> blank = WhichBlank(pixels);
     return blank ? GetBlankPixels(pixels->GetSize(), format, *blank) : IP_ConvertPixelFormat(pixels, format);
+}
+
+// A grey picture of which something was erased, and nothing was tinted.
+bool IsGreyWithClearParts(const DocumentState& document, const CDIBPtr& flattened)
+{
+    if ((document.pixelFormat != FormatGray8 && document.pixelFormat != FormatGray16) || !flattened
+        || !flattened->HasAlpha())
+        return false;
+    const CDIBPtr grey = CDIBFactory::GetInstance()->Clone(flattened);
+    return IP_ConvertToGrayInPlace(grey) && IP_PixelsEqual(grey, flattened);
 }
 
 // Floating pixels have no place in a file: they are set down.
@@ -128,6 +140,8 @@ ORVCResult BuildFromPages(CEMMultiLayerManager& document, std::span<const PageAn
         return ORVCResult::Damaged;
 
     document.SetGuidelines(listed->front().guidelines);
+    if (listed->front().isGrey)
+        document.SetPixelFormat(pages.front().image->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
     for (const auto& [image, description] : pages.subspan(1)) {
         const auto own = ReadDescription(description);
         if (!own)
@@ -146,7 +160,8 @@ std::vector<PageToWrite> CORVCFileFactory::CreatePages(
     std::vector<CORVCFilePage> described{{.type = Type::Root,
         .applicationName = u"Mirell Hemlar"_s,
         .applicationVersion = u"25.0"_s,
-        .guidelines = document.guidelines}};
+        .guidelines = document.guidelines,
+        .isGrey = IsGreyWithClearParts(document, flattened)}};
     std::vector<PageToWrite> pages{{[=] { return AsStored(flattened, keepsDepth); }, {}}};
 
     for (int index = 0; index < document.GetLayerCount(); ++index) {

@@ -101,8 +101,11 @@ constexpr PropertySet Flattened{u"FlattenedPageProperties", 1, 0,
     [](const CORVCFilePage& page, CXMLNode& to) {
         to.AddChildBase64(u"ApplicationName"_s, page.applicationName);
         to.AddChildBase64(u"ApplicationVersion"_s, page.applicationVersion);
+        if (page.isGrey)
+            to.AddChildInt(u"Grey"_s, 1);
     },
     [](CORVCFilePage& page, const CXMLNode& from) {
+        ReadSwitch(from, u"Grey", page.isGrey);
         return Needed(from.GetChildBase64(u"ApplicationName", page.applicationName)
             && from.GetChildBase64(u"ApplicationVersion", page.applicationVersion));
     }};

@@ -26,6 +26,7 @@ struct CORVCFilePage {
     // Of the root
     QString applicationName, applicationVersion;
     std::vector<Guideline> guidelines;
+    bool isGrey = false; // though partly clear, for which there is no grey format
 
     // Of the others; a mask page has only the position and the mask's properties
     int position = 0;

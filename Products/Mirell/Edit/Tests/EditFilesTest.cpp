@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ImageHistogram.h"
 #include "Common/PImage/Measure.h"
@@ -103,6 +104,9 @@ TEST_F(EditFiles, AGreyPictureIsSavedInColourOnlyWhenItHasGotSome)
                 EXPECT_TRUE(IP_PixelsEqual(saved->pixels, FlattenDocument(document)));
                 EXPECT_EQ(saved->document.pixelFormat == grey, shown == grey);
             }
+            const CDIBPtr erased = CDIBFactory::GetInstance()->Clone(document.layers.front().GetImage());
+            std::memset(erased->GetScanLine(3), 0, size_t(erased->GetBytesPerPixel()));
+            document.layers.front().SetImage(erased);
             const QString rescued = folder.filePath(u"rescued.orvc"_s);
             ASSERT_EQ(SaveLayeredFile(document, rescued), PlugInOk);
             EXPECT_EQ(Load(rescued, 0)->document.pixelFormat == grey, shown == grey);
