@@ -24,9 +24,12 @@
 #include "Products/Mirell/FileOperations/FollowFolder.h"
 #include "Products/Mirell/Places/CFavoritesTree.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
+#include "Products/Mirell/SubModes/IViewerSubMode.h"
 
 #include <QClipboard>
 #include <QMimeData>
@@ -67,6 +70,22 @@ bool GoesOnline(
     for (const QString& path : paths)
         entries.Add(browser.GetDataManager()->GetEntryForPath(path));
     return GoesOnline(browser, entries, folder, transfer, began);
+}
+
+// Some window has unsaved work on one of these, or on what they hold.
+bool HasUnsavedWork(const QStringList& paths)
+{
+    bool isEdited = false;
+    const auto look = [&](IBrowser& browser) {
+        auto* const viewer = dynamic_cast<IViewerHost*>(&browser);
+        const DirEntryRefCountPtr shown = viewer ? viewer->GetFocusedEntry() : DirEntryRefCountPtr();
+        const auto holdsIt = [&](const QString& path) { return orv::IsBelowFolder(shown->GetPath(), path); };
+        if (shown && std::ranges::any_of(paths, holdsIt)) // this reason asks nobody
+            viewer->SubMode().ConfirmLeave(LeaveReason::FileGone, [&](bool agrees) { isEdited |= !agrees; });
+    };
+    if (Application())
+        Application()->GetModeRegistry().ForEachBrowser(look);
+    return isEdited;
 }
 
 } // namespace
@@ -287,6 +306,18 @@ void CFileOperation::NoteTaken(const CDirRefTable& entries)
 
 void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths)
 {
+    const bool hides = m_request.targetFolder && CPrivateFolderRoot::IsPrivate(*m_request.targetFolder);
+    if (hides && m_kind == FileOpKind::Move) {
+        QStringList leaving = paths;
+        for (const DirEntryRefCountPtr& entry : entries)
+            leaving.append(entry->GetPath());
+        // At the end of the session it would be kept where the picture was, for everybody to read.
+        if (HasUnsavedWork(leaving)) {
+            MirellMessageBox(m_owner.widget, Str(298, "A picture is still being edited or developed."),
+                MessageButtons::Ok, MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
+            return Finish(FileOpResult::Cancelled);
+        }
+    }
     NoteTaken(entries);
     m_progress->SetProgress(DescribeWork());
     m_progress->AskBeforeClosing(DescribeWork(), [self = QPointer(this)] {
@@ -295,7 +326,7 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
     });
     m_lastProgress.start();
     CPrivateFolderRoot::Use use; // a window that closes now waits until all is there
-    if (m_request.targetFolder && CPrivateFolderRoot::IsPrivate(*m_request.targetFolder))
+    if (hides)
         use = CPrivateFolderRoot::Get(m_dataManager)->BeginUse();
     m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths, use](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
