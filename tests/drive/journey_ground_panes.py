@@ -1,6 +1,8 @@
 """Two panes that share a place are hidden at the edge together. One slides in, is made wider, and is as wide after a restart;
-both come back together. A pane that floats lies above the window, also after a restart, and keeps the keyboard."""
+both come back together. What has slid in follows the selection and has its own keys. A pane that floats lies above the
+window, also after a restart, and keeps the keyboard."""
 import signal
+import subprocess
 import sys
 import time
 
@@ -22,8 +24,24 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     program = desktop.start("MirellDesk", folder)
     program.wait_title("Summer")
     program.wait_idle()
+    program.click_at(max(program.places("Hide automatically"), key=lambda p: p["x"]))
+    program.click_row("IMG_002.jpg")
+    program.click_at(at_the_edge("Properties"))
+    program.click("Title")
+    program.type("Lake")
+    program.keys("Return")
+    wait_for(lambda: subprocess.run(["exiftool", "-s3", "-ObjectName", folder / "IMG_002.jpg"], capture_output=True).stdout == b"Lake\n",
+             "the title in the selected picture")
+    program.click_at(max(program.places("Hide automatically"), key=lambda p: p["x"]))
     program.click_at(min(program.places("Hide automatically"), key=lambda p: (p["y"], p["x"])))
-    at_the_edge("Folders")
+    program.click_at(at_the_edge("Folders"))
+    program.click_row("Summer")
+    program.keys("F2")
+    program.wait_idle()
+    program.type("Winter")
+    program.keys("Escape")
+    program.wait_idle()
+    assert folder.is_dir(), "a name that was given up"
     program.click_at(at_the_edge("Catalog"))
     program.row("Ratings")
     before = wait_for(lambda: right_end() > 250 and right_end(), "the catalog to slide in")

@@ -125,6 +125,7 @@ void CAutoHideBar::SlideOut(CMirellDockingControlBar* pane)
     m_flyOut->show();
     content->setFocus();
     qApp->installEventFilter(this);
+    pane->TellSlid(true);
 }
 
 void CAutoHideBar::SlideIn()
@@ -137,9 +138,11 @@ void CAutoHideBar::SlideIn()
     m_flyOut->layout()->removeWidget(caption);
     caption->hide();
     caption->deleteLater(); // its button may be what was clicked
-    m_open->setWidget(m_open->Content());
+    CMirellDockingControlBar* const pane = m_open;
+    pane->setWidget(pane->Content());
     m_open = nullptr;
     m_flyOut->hide();
+    pane->TellSlid(false);
     if (hadFocus && m_frame->centralWidget())
         m_frame->centralWidget()->setFocus();
 }
@@ -211,9 +214,14 @@ bool CAutoHideBar::eventFilter(QObject* object, QEvent* event)
     if (event->type() == QEvent::MouseButtonPress && widget != m_flyOut && !m_flyOut->isAncestorOf(widget)
         && !isAncestorOf(widget))
         SlideIn();
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
-        SlideIn();
-        return true;
+    if (event->type() == QEvent::KeyPress && (widget == m_flyOut || !m_flyOut->isAncestorOf(widget))) {
+        // What the content leaves is the pane's, as when it is docked: Escape gives up what was typed.
+        const bool isTaken
+            = widget == m_flyOut && static_cast<QObject*>(m_open.data())->event(event) && event->isAccepted();
+        const bool isEscape = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+        if (isEscape)
+            SlideIn();
+        return isTaken || isEscape;
     }
     if (event->type() == QEvent::Resize && object == m_frame)
         PlaceFlyOut();

@@ -115,6 +115,13 @@ void CMirellDockingControlBar::ShowAndActivate()
     widget()->setFocus();
 }
 
+void CMirellDockingControlBar::TellSlid(bool isSeen)
+{
+    QShowEvent shown;
+    QHideEvent hidden;
+    isSeen ? showEvent(&shown) : hideEvent(&hidden);
+}
+
 void CMirellDockingControlBar::showEvent(QShowEvent* event)
 {
     EnsureContent();

@@ -29,6 +29,9 @@ public:
     // How wide, or high, people made what slides in; 0: as usual.
     [[nodiscard]] int GetSlideSize() const { return m_slideSize; }
     void SetSlideSize(int pixels) { m_slideSize = pixels; }
+    // Slid in over the frame, the content is seen without the pane, which hears of it as if it were shown itself.
+    void TellSlid(bool isSeen);
+    [[nodiscard]] bool IsSeen() const { return isVisible() || (m_content && m_content->isVisible()); }
 
     void AddCaptionCommand(QAction* action); // as a button beside the pin
 

@@ -115,7 +115,7 @@ void CDevelopSettingsBar::timerEvent(QTimerEvent* event)
     if (event->timerId() != m_delay.timerId())
         return CMirellDockingControlBar::timerEvent(event);
     m_delay.stop();
-    if (isVisible() && m_list)
+    if (IsSeen() && m_list)
         Read();
 }
 

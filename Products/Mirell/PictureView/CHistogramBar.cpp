@@ -70,7 +70,7 @@ void CHistogramBar::showEvent(QShowEvent* event)
 
 void CHistogramBar::ShowPicture(const CDIBPtr& picture)
 {
-    if (!m_display || !isVisible())
+    if (!m_display || !IsSeen())
         return;
     m_threads.QuitAll(false);
     m_threads.Start(QStringLiteral("Histogram"), [this, port = m_port, picture](CThreadStore::CQuitThread& quit) {

@@ -424,7 +424,7 @@ void CPropertyBar2::timerEvent(QTimerEvent* event)
 {
     if (event->timerId() == m_selectionTimer.timerId()) {
         m_selectionTimer.stop();
-        if (isVisible())
+        if (IsSeen())
             OnSelectionChanged();
     } else if (event->timerId() == m_loadingTimer.timerId()) {
         m_loadingTimer.stop();
@@ -602,7 +602,7 @@ void CPropertyBar2::FinishTyping()
 
 void CPropertyBar2::Refresh()
 {
-    if (!isVisible() || !m_current || m_selectionTimer.isActive() || m_isModified)
+    if (!IsSeen() || !m_current || m_selectionTimer.isActive() || m_isModified)
         return;
     ShowTabs(); // the catalog may have come since the selection was made, and with it a page
     RequestValues();
@@ -767,7 +767,7 @@ void CPropertyBar2::PasteMetadata()
     });
     Write({files, CMetadataClipboard::Get().GetEdits()});
     WaitForRows();
-    if (!isVisible())
+    if (!IsSeen())
         ShowWriting(Rest::Dropped);
 }
 
