@@ -83,6 +83,8 @@ CFolderSync::Plan CFolderSync::Compare(
             const auto there = online.find(key);
             if (there == online.end())
                 plan.up.emplace_back(item, item.name);
+            else if (IsNewer(there->second, item)) // it may be another picture: the service keeps nothing of it
+                plan.older << item.name;
             else if (all || IsNewer(item, there->second))
                 plan.up.emplace_back(item, there->second.name);
         }
@@ -93,6 +95,8 @@ CFolderSync::Plan CFolderSync::Compare(
                 plan.down.emplace_back(item, item.name);
             else if (IsNewer(item, there->second))
                 plan.down.emplace_back(item, there->second.name);
+            else if (IsNewer(there->second, item))
+                plan.older << item.name;
         }
     if (pair.mirrors && pair.direction == Direction::Up)
         for (const auto& [key, item] : online)
@@ -171,6 +175,17 @@ QString CFolderSync::DescribeFilms(QStringList names)
 {
     names.sort();
     return DescribeFiles(Str(295509, "The online storage doesn't take these files:"), names);
+}
+
+QString CFolderSync::DescribeOlder() const
+{
+    QStringList names;
+    for (const QString& name : m_older)
+        names << orv::ToDisplayName(name);
+    return DescribeFiles(Str(295545,
+                             "The other folder has newer files with these names, so these weren't copied. Rename those "
+                             "that are different pictures:"),
+        names);
 }
 
 QString CFolderSync::ListHere(Items& items)
@@ -256,6 +271,8 @@ void CFolderSync::AskAboutTaken(Plan& plan, const Items& online)
             return decision.answer == FileOpAnswer::Skip;
         });
     m_isAgreed = !m_isGivenUp && m_skipped.isEmpty();
+    if (m_pair.lastUploadType == 0 && m_pair.direction != Direction::Both && !m_isGivenUp)
+        m_older = plan.older;
 }
 
 QString CFolderSync::Transfer(const Plan& plan, const Items& online)

@@ -25,6 +25,10 @@ public:
     [[nodiscard]] QStringList GetNewFilms() const;
     [[nodiscard]] static QString DescribeFilms(QStringList names);
 
+    // The first time, for people: what stays behind because the other side has newer files of the same names. These may
+    // be other pictures, which nobody would miss before it is too late. Empty: none.
+    [[nodiscard]] QString DescribeOlder() const;
+
     struct Item { // below the folder
         QString name;
         QString path; // whole
@@ -36,8 +40,9 @@ public:
     struct Plan {
         std::vector<std::pair<Item, QString>> up, down; // and its name at the target
         QStringList deletedOnline, deletedHere;         // whole paths
+        QStringList older;                              // names of those that the other side has newer
     };
-    // `all`: those that are on both sides go up again, too.
+    // `all`: those that are on both sides go up again, too, unless they are newer online.
     [[nodiscard]] static Plan Compare(
         const COnlineSyncFolderRec& pair, const Items& here, const Items& online, bool all);
 
@@ -63,6 +68,7 @@ private:
     bool m_isGivenUp = false, m_isAgreed = false;
     QStringList m_badNames;      // here: the service can't keep them
     QStringList m_skipped;       // here: the person keeps what the service has of the same name
+    QStringList m_older;         // at the source: the target has newer ones of the same names
     QSet<QString> m_films;       // here: the service doesn't take them
     QStringList m_onlineFolders; // below the folder, each behind the one that it is in
 };

@@ -491,6 +491,8 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
                 isDone = false;
                 break;
             }
+            if (const QString older = sync.DescribeOlder(); !older.isEmpty())
+                told << older;
             if (sync.IsAgreed())
                 port.Post([change, id = id, type = int(sync.GetUploadType())] {
                     change(id, [type](COnlineSyncFolderRec& now) {

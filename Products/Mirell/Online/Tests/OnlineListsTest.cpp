@@ -140,20 +140,22 @@ TEST(FolderSync, TakesOverOnlyWhatIsMissingOrOlder)
     const struct {
         Direction direction;
         bool mirrors, all;
-        QStringList up, down, deletedOnline, deletedHere;
+        QStringList up, down, deletedOnline, deletedHere, older;
     } cases[] = {
-        {Direction::Up, false, false, {u"a.jpg"_s, u"new.jpg"_s}, {}, {}, {}},
-        {Direction::Up, true, false, {u"a.jpg"_s, u"new.jpg"_s}, {}, {u"/gone.jpg"_s}, {}},
-        {Direction::Up, false, true, {u"a.jpg"_s, u"new.jpg"_s, u"same.jpg"_s, u"sub/OLD.jpg"_s}, {}, {}, {}},
-        {Direction::Down, true, false, {}, {u"gone.jpg"_s, u"sub/old.jpg"_s}, {}, {u"/new.jpg"_s}},
-        {Direction::Both, true, false, {u"a.jpg"_s, u"new.jpg"_s}, {u"gone.jpg"_s, u"sub/old.jpg"_s}, {}, {}},
+        {Direction::Up, false, false, {u"a.jpg"_s, u"new.jpg"_s}, {}, {}, {}, {u"sub/old.jpg"_s}},
+        {Direction::Up, true, false, {u"a.jpg"_s, u"new.jpg"_s}, {}, {u"/gone.jpg"_s}, {}, {u"sub/old.jpg"_s}},
+        {Direction::Up, false, true, {u"a.jpg"_s, u"new.jpg"_s, u"same.jpg"_s}, {}, {}, {}, {u"sub/old.jpg"_s}},
+        {Direction::Down, true, false, {}, {u"gone.jpg"_s, u"sub/old.jpg"_s}, {}, {u"/new.jpg"_s}, {u"a.jpg"_s}},
+        {Direction::Both, true, false, {u"a.jpg"_s, u"new.jpg"_s}, {u"gone.jpg"_s, u"sub/old.jpg"_s}, {}, {},
+            {u"sub/old.jpg"_s, u"a.jpg"_s}},
     };
-    for (const auto& [direction, mirrors, all, up, down, deletedOnline, deletedHere] : cases) {
+    for (const auto& [direction, mirrors, all, up, down, deletedOnline, deletedHere, older] : cases) {
         const auto plan = CFolderSync::Compare({.direction = direction, .mirrors = mirrors}, here, there, all);
         EXPECT_EQ(names(plan.up), up) << int(direction) << mirrors;
         EXPECT_EQ(names(plan.down), down);
         EXPECT_EQ(plan.deletedOnline, deletedOnline);
         EXPECT_EQ(plan.deletedHere, deletedHere);
+        EXPECT_EQ(plan.older, older);
     }
 }
 
