@@ -465,9 +465,18 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
     if (IsSyncing())
         return false;
     std::vector<std::pair<int, COnlineSyncFolderRec>> pairs;
+    QStringList refused;
     for (const int id : ids)
-        if (std::ranges::count(m_syncList.GetIds(), id) > 0)
-            pairs.emplace_back(id, m_syncList.Get(id));
+        if (std::ranges::count(m_syncList.GetIds(), id) > 0) {
+            const COnlineSyncFolderRec& pair = m_syncList.Get(id);
+            if (const int first = m_syncList.FindFirstUploader(id); first != id)
+                refused << orv::ToDisplayName(pair.localPath) + u'\n'
+                        + Str(295625,
+                            "This online folder is already synchronised with “%1”. Choose another online folder.")
+                              .arg(orv::ToDisplayName(m_syncList.Get(first).localPath));
+            else
+                pairs.emplace_back(id, pair);
+        }
     const auto change = [this, pairs](int id, const auto& edit) {
         if (std::ranges::count(m_syncList.GetIds(), id) == 0)
             return;
@@ -480,9 +489,9 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
         m_syncList.Update(id, pair);
         SaveSyncList();
     };
-    m_sync = m_threads.Start(u"Folder synchronisation"_s, [this, port = m_port, pairs, change](auto& quit) {
-        bool isDone = true;
-        QStringList told, newFilms; // at the end in one message: nobody wants one for each pair
+    m_sync = m_threads.Start(u"Folder synchronisation"_s, [this, port = m_port, pairs, refused, change](auto& quit) {
+        bool isDone = refused.isEmpty();
+        QStringList told = refused, newFilms; // at the end in one message: nobody wants one for each pair
         std::map<int, QSet<QString>> films;
         for (const auto& [id, pair] : pairs) {
             CFolderSync sync(pair, m_dataManager, m_transfers, m_operations, port, quit.GetStopToken());

@@ -45,6 +45,17 @@ int COnlineSyncList::FindByOnlinePath(const QString& path) const
     return Find(m_pairs, &Pair::onlinePath, path);
 }
 
+int COnlineSyncList::FindFirstUploader(int id) const
+{
+    const Pair& pair = Get(id);
+    if (pair.direction != Pair::Direction::Down)
+        for (const auto& [other, before] : m_pairs)
+            if (other < id && before.direction != Pair::Direction::Down && before.localPath != pair.localPath
+                && before.onlinePath.compare(pair.onlinePath, Qt::CaseInsensitive) == 0)
+                return other;
+    return id;
+}
+
 std::vector<int> COnlineSyncList::GetIds() const
 {
     std::vector<int> ids;

@@ -36,6 +36,9 @@ public:
 
     [[nodiscard]] int FindByLocalPath(const QString& path) const; // 0: none; of several the first
     [[nodiscard]] int FindByOnlinePath(const QString& path) const;
+    // The first pair that uploads to the online folder of this one, or the pair itself. Two would replace each other's
+    // pictures; the window for pairs makes no such ones, but older lists have them.
+    [[nodiscard]] int FindFirstUploader(int id) const;
     [[nodiscard]] std::vector<int> GetIds() const;
     [[nodiscard]] const COnlineSyncFolderRec& Get(int id) const { return m_pairs.at(id); }
 

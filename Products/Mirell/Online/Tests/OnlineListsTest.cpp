@@ -118,6 +118,19 @@ TEST(SyncList, ComesBackFromItsFile)
     EXPECT_THAT(read.GetIds(), ElementsAre());
 }
 
+TEST(SyncList, LetsOneFolderUploadToAnOnlineFolder)
+{
+    COnlineSyncList list;
+    list.Add({.localPath = u"/copy"_s, .onlinePath = u"Trip"_s, .direction = Direction::Down});
+    list.Add({.localPath = u"/2024/trip"_s, .onlinePath = u"Trip"_s});
+    list.Add({.localPath = u"/2025/trip"_s, .onlinePath = u"trip"_s, .direction = Direction::Both});
+    list.Add({.localPath = u"/2025/trip 2"_s, .onlinePath = u"Trip 2"_s});
+    std::vector<int> first;
+    for (const int id : list.GetIds())
+        first.push_back(list.FindFirstUploader(id));
+    EXPECT_THAT(first, ElementsAre(1, 2, 2, 4));
+}
+
 TEST(FolderSync, TakesOverOnlyWhatIsMissingOrOlder)
 {
     const auto items = [](std::initializer_list<std::pair<const char*, int>> files) {
