@@ -14,9 +14,9 @@
 CInfoInView::CInfoInView(IViewerHost& host)
     : CViewerFeature(host)
 {
-    auto* const pane = new CLazyPane(Cmd::InfoPalettePane, &Frame(), [this] { return MakeCard(); });
-    host.AddPane(pane, {{.layouts = ViewerLayout::View, .setting = orv::ViewerPane::InfoPalette}});
-    connect(pane, &QDockWidget::visibilityChanged, this, &CInfoInView::Follow, Qt::QueuedConnection);
+    m_pane = new CLazyPane(Cmd::InfoPalettePane, &Frame(), [this] { return MakeCard(); });
+    host.AddPane(m_pane, {{.layouts = ViewerLayout::View, .setting = orv::ViewerPane::InfoPalette}});
+    connect(m_pane, &QDockWidget::visibilityChanged, this, &CInfoInView::Follow, Qt::QueuedConnection);
     connect(&Listing(), &CViewerListing::CurrentChanged, this, &CInfoInView::Follow);
     connect(&Listing(), &CViewerListing::FilesChanged, this, &CInfoInView::Follow);
     connect(&Listing(), &CViewerListing::ValuesChanged, this, &CInfoInView::Follow);
@@ -45,6 +45,6 @@ QWidget* CInfoInView::MakeCard()
 
 void CInfoInView::Follow()
 {
-    if (m_card && m_card->isVisible())
+    if (m_card && (m_card->isVisible() || m_pane->IsAutoHide())) // it may slide in at any time
         m_card->SetEntry(Listing().GetCurrentFile());
 }

@@ -6,6 +6,7 @@
 #include <QPointer>
 
 class CInfoPalette;
+class CLazyPane;
 
 class CInfoInView final : public CViewerFeature {
 public:
@@ -16,5 +17,6 @@ private:
     [[nodiscard]] QWidget* MakeCard();
     void Follow();
 
+    CLazyPane* m_pane;
     QPointer<CInfoPalette> m_card; // once the pane was seen
 };
