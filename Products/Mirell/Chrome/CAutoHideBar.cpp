@@ -219,8 +219,10 @@ bool CAutoHideBar::eventFilter(QObject* object, QEvent* event)
         const bool isTaken
             = widget == m_flyOut && static_cast<QObject*>(m_open.data())->event(event) && event->isAccepted();
         const bool isEscape = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
-        if (isEscape)
+        if (isEscape) {
             SlideIn();
+            event->accept(); // left over, it would close the picture or end the editing, too
+        }
         return isTaken || isEscape;
     }
     if (event->type() == QEvent::Resize && object == m_frame)

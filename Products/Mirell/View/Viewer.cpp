@@ -122,6 +122,7 @@ void Viewer::CreateFrame()
     m_filmStrip->setParent(this);
     column->addWidget(m_subModes->GetStack(), 1);
     column->addWidget(m_filmStrip->CreateStrip(middle));
+    middle->setFocusProxy(m_subModes->GetStack()); // what has slid in from the edge gives the keyboard back to it
     setCentralWidget(middle);
     m_filmStrip->GetListCtrl()->setFocusProxy(m_subModes->GetStack()); // when a pane gives the keyboard back
     connect(m_filmStrip, &CFilmStrip::Chosen, this, [this](int index) { m_listing.GoTo(index); });
