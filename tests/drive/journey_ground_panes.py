@@ -82,3 +82,17 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     wait_for(lambda: right_end() == wide, "the catalog as wide as before")
     program.click_at(min(program.places("Hide automatically"), key=lambda p: p["x"]))
     wait_for(lambda: not any(p["width"] < 40 and p["height"] > 40 for p in program.places("Catalog")), "the pane to come back")
+
+    # In a comparison, which Escape ends otherwise
+    program.click_row("IMG_001.jpg")
+    program.keys("ctrl+a", "ctrl+shift+m")
+    program.wait_title("Compare pictures")
+    program.keys("o", "p")
+    program.find("Magnifier")
+    program.click_at(min(program.places("Hide automatically"), key=lambda p: p["y"]))
+    program.click_at(at_the_edge("Properties"))
+    program.find("Magnifier")
+    program.keys("Escape")
+    wait_for(lambda: not program.places("Magnifier"), "the pane to go")
+    program.wait_idle()
+    program.wait_title("Compare pictures")

@@ -214,6 +214,11 @@ bool CAutoHideBar::eventFilter(QObject* object, QEvent* event)
     if (event->type() == QEvent::MouseButtonPress && widget != m_flyOut && !m_flyOut->isAncestorOf(widget)
         && !isAncestorOf(widget))
         SlideIn();
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape
+        && (widget == m_flyOut || !m_flyOut->isAncestorOf(widget))) { // in Compare it would end the comparison
+        event->accept();
+        return true;
+    }
     if (event->type() == QEvent::KeyPress && (widget == m_flyOut || !m_flyOut->isAncestorOf(widget))) {
         // What the content leaves is the pane's, as when it is docked: Escape gives up what was typed.
         const bool isTaken
