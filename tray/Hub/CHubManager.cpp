@@ -131,6 +131,7 @@ MessageStatus CHubManager::HandleMainProgram(const orv::CProcessMessage& message
     switch (message.command) {
     case Started:
         m_indexer.Kill();
+        Post([this] { m_scheduler.OnMainStarted(); });
         [[fallthrough]];
     case OptionsChanged:
         Post([this] { UpdateOptionsFromMirell(); });

@@ -94,6 +94,12 @@ void CIndexerScheduler::OnBusy()
     ResumeAlarm(operation);
 }
 
+// It may end without a word, or while we can't listen: then the alarm finds out.
+void CIndexerScheduler::OnMainStarted()
+{
+    ResumeAlarm("Handle_MirellStartup");
+}
+
 void CIndexerScheduler::OnMainExiting()
 {
     m_futileStarts = 0;

@@ -29,6 +29,7 @@ public:
 
     void OnIdle();
     void OnBusy();
+    void OnMainStarted();
     void OnMainExiting();
     void OnAlarm();      // every minute, unless it is paused
     void OnAliveAlarm(); // every two minutes, likewise
