@@ -64,11 +64,22 @@ void CPropertyList::CopyAll() const
     QGuiApplication::clipboard()->setText(text);
 }
 
+void CPropertyList::SetAllOpen(bool isOpen)
+{
+    if (!isOpen && currentItem() && currentItem()->parent()) // its group would open again by itself
+        setCurrentItem(currentItem()->parent());
+    for (int i = 0; i < topLevelItemCount(); ++i)
+        topLevelItem(i)->setExpanded(isOpen); // expandAll() wouldn't tell which are folded
+}
+
 void CPropertyList::contextMenuEvent(QContextMenuEvent* event)
 {
     QMenu menu;
     menu.addAction(Str(268221, "Copy the &value"), this, &CPropertyList::CopyValue)->setEnabled(currentItem());
     menu.addAction(Str(268222, "Copy &all"), this, &CPropertyList::CopyAll);
+    menu.addSeparator();
+    menu.addAction(Str(22189, "&Open all groups"), this, [this] { SetAllOpen(true); });
+    menu.addAction(Str(22190, "&Close all groups"), this, [this] { SetAllOpen(false); });
     menu.exec(event->globalPos());
 }
 

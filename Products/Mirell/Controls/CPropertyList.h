@@ -33,6 +33,7 @@ protected:
 private:
     void CopyValue() const;
     void CopyAll() const;
+    void SetAllOpen(bool isOpen);
 
     QStringList m_folded;
 };
