@@ -64,6 +64,15 @@ protected:
         menu.addAction(Str(301065, "Import presets…"), [this] { ImportPresets(this); });
         menu.addAction(Str(301066, "Export presets…"), [this] { ExportPresets(this); });
         menu.addSeparator();
+        if (!m_manager.GetCategories(Group).isEmpty()) {
+            menu.addAction(Str(150282, "Open all categories"), [this] { expandAll(); });
+            menu.addAction(Str(150283, "Close all categories"), [this] {
+                if (currentItem() && currentItem()->parent()) // its category would open again by itself
+                    setCurrentItem(currentItem()->parent());
+                collapseAll();
+            });
+            menu.addSeparator();
+        }
         if (const PresetPtr preset = PresetOf(item))
             AddPresetItems(menu, preset);
         else if (item && item->type() == CategoryItem)
