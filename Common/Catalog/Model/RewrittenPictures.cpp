@@ -133,7 +133,9 @@ RecordCopy FollowEdited(const DirEntryRefCountPtr& file, const CDBAssetRec& now,
     if (!step || !(moment || IsLost(*gone)) || !HasLeft(*gone, now, isSameFile)
         || gone->GetAssetID(LoadMode::CatalogAgain) != assetID)
         return RecordCopy::Nothing; // we have moved it meanwhile
-    if (WaitsForScan(*file) && !MakeHalfRecord(*file))
+    // The moved record gets the file's facts. Until then they would tell the two apart: what somebody is saying about
+    // the file just now would wait for another one, without what was said before.
+    if ((isSameFile || WaitsForScan(*file)) && !MakeHalfRecord(isSameFile ? *gone : *file))
         return RecordCopy::Refused;
     if (!isSameFile) { // that may only have gone to where nobody has looked yet, and this be what somebody has made of
                        // it

@@ -61,6 +61,21 @@ protected:
             exif.Add(ExifMetadataItem::Text(37521, partsOfSecond));
         ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
     }
+    // Somebody gives it 3 stars before others edit it under another name.
+    void RateAndWriteAnew(const std::string& from, const std::string& to, bool keepsFile = false)
+    {
+        const QString date = u"2024:07:01 10:00:%1"_s.arg(std::stoi(from) % 60, 2, 10, QChar(u'0'));
+        TakePicture(from, date, s_left, u"11"_s);
+        Scan();
+        ASSERT_TRUE(Entry(from)->SetRating(3));
+        TakePicture(to, date, {0, 0, 40, 40}, u"11"_s);
+        if (keepsFile) {
+            fs::copy_file(Pictures(to), Pictures(from), fs::copy_options::overwrite_existing);
+            fs::rename(Pictures(from), Pictures(to));
+        }
+        fs::remove(Pictures(from));
+        ASSERT_TRUE(Entry(to)->Exists(true));
+    }
     // Into an empty trash.
     void Delete(const std::string& name) const
     {
@@ -1108,34 +1123,21 @@ TEST_F(MovedFilesTest, PicturesOfABurstThatOthersWriteAnewUnderOtherNamesKeepWha
 
 TEST_F(MovedFilesTest, APictureThatOthersWriteAnewUnderAnotherNameKeepsWhatWasSaidAlsoWhenWeAreFasterThanItsScan)
 {
-    const auto writeAnew = [&](const std::string& from, const std::string& to, bool keepsFile = false) {
-        const QString date = u"2024:07:01 10:00:0"_s + Entry(from)->GetName().left(1);
-        TakePicture(from, date, s_left, u"11"_s);
-        Scan();
-        ASSERT_TRUE(Entry(from)->SetRating(3));
-        TakePicture(to, date, {0, 0, 40, 40}, u"11"_s);
-        if (keepsFile) {
-            fs::copy_file(Pictures(to), Pictures(from), fs::copy_options::overwrite_existing);
-            fs::rename(Pictures(from), Pictures(to));
-        }
-        fs::remove(Pictures(from));
-        ASSERT_TRUE(Entry(to)->Exists(true));
-    };
     for (const bool keepsFile : {false, true}) {
         const std::string name = keepsFile ? "below/alps.jpg" : "below/lake.jpg";
-        writeAnew(keepsFile ? "4.jpg" : "1.jpg", name, keepsFile);
+        RateAndWriteAnew(keepsFile ? "4.jpg" : "1.jpg", name, keepsFile);
         EXPECT_TRUE(Entry(name)->SetCaption(u"Alps"_s));
         Scan();
         EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), 3) << name;
         EXPECT_EQ(Entry(name)->GetCaption(LoadMode::CatalogAgain), u"Alps") << name;
     }
 
-    writeAnew("2.jpg", "below/rated.jpg");
+    RateAndWriteAnew("2.jpg", "below/rated.jpg");
     EXPECT_TRUE(Entry("below/rated.jpg")->SetRating(5, StoreMode::FileAndCatalog));
     Scan();
     EXPECT_EQ(Entry("below/rated.jpg")->GetRating(LoadMode::CatalogAgain), 5);
 
-    writeAnew("3.jpg", "below/turned.jpg");
+    RateAndWriteAnew("3.jpg", "below/turned.jpg");
     const QString turned = Entry("below/turned.jpg")->GetPath();
     const auto metadata = ReadFileMetadata(turned, 1U << orv::kExif);
     ASSERT_TRUE(metadata && QImage(turned).transformed(QTransform().rotate(90)).save(turned));
@@ -1143,6 +1145,28 @@ TEST_F(MovedFilesTest, APictureThatOthersWriteAnewUnderAnotherNameKeepsWhatWasSa
     ASSERT_TRUE(WriteFileMetadata(turned, {.exif = &exif}));
     Scan();
     EXPECT_EQ(Entry("below/turned.jpg")->GetRating(LoadMode::CatalogAgain), 3);
+}
+
+// The scan and the labels meet in every order.
+TEST_F(MovedFilesTest, WhatIsSaidAmidTheScanOfAPictureThatOthersWriteAnewStaysBesideItsStars)
+{
+    const int wanted = qEnvironmentVariableIntValue("ROUNDS");
+    for (int round = 0; round < std::max(wanted, 10); ++round) {
+        const std::string name = "below/" + std::to_string(round) + "-new.jpg";
+        RateAndWriteAnew(std::to_string(round) + ".jpg", name, true);
+        std::atomic<bool> isScanned = false;
+        std::jthread labels([&, picture = Entry(name)] {
+            while (!isScanned)
+                EXPECT_TRUE(picture->SetLabel(u"Green"_s));
+            EXPECT_TRUE(picture->SetLabel(u"Red"_s));
+        });
+        Scan();
+        isScanned = true;
+        labels.join();
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), 3) << round;
+        EXPECT_EQ(Entry(name)->GetLabel(LoadMode::CatalogAgain), u"Red") << round;
+        fs::remove(Pictures(name)); // else the folder would grow
+    }
 }
 
 // Some cameras number each card anew.
