@@ -128,29 +128,21 @@ bool CachedRecordFile::SaveBlock()
 
 IndexEntry* CachedRecordFile::FindEntry(int number)
 {
-    if (number < 0 || number >= m_header.recordCount)
-        return nullptr;
-    if (m_blockOffset == 0 || number < m_block.first)
-        if (!LoadBlock(m_header.firstBlock))
-            return nullptr;
-    while (number - m_block.first >= m_block.capacity) {
-        const int32_t before = m_block.first;
-        if (!LoadBlock(m_block.next) || m_block.first <= before) // a damaged chain may lead back
-            return nullptr;
-    }
-    return number < m_block.first ? nullptr : &m_entries[static_cast<size_t>(number - m_block.first)];
+    const bool isFound = number >= 0 && number < m_header.recordCount && LoadBlockFor(number)
+        && number - m_block.first < m_block.capacity;
+    return isFound ? &m_entries[static_cast<size_t>(number - m_block.first)] : nullptr;
 }
 
-bool CachedRecordFile::LoadLastBlock()
+bool CachedRecordFile::LoadBlockFor(int number)
 {
-    if (m_blockOffset == 0 && !LoadBlock(m_header.firstBlock))
+    if ((m_blockOffset == 0 || number < m_block.first) && !LoadBlock(m_header.firstBlock))
         return false;
-    while (m_block.next != 0) {
+    while (number - m_block.first >= m_block.capacity && m_block.next != 0) {
         const int32_t before = m_block.first;
-        if (!LoadBlock(m_block.next) || m_block.first <= before)
+        if (!LoadBlock(m_block.next) || m_block.first <= before) // a damaged chain may lead back
             return false;
     }
-    return true;
+    return number >= m_block.first;
 }
 
 bool CachedRecordFile::AppendBlock()
@@ -276,7 +268,7 @@ std::optional<int> CachedRecordFile::TakeFreeSlot(qsizetype length)
 
 std::optional<int> CachedRecordFile::AppendSlot(qsizetype length)
 {
-    if (!LoadLastBlock() || m_header.recordCount < m_block.first)
+    if (!LoadBlockFor(m_header.recordCount))
         return {};
     if (m_header.recordCount - m_block.first >= m_block.capacity && !AppendBlock())
         return {};

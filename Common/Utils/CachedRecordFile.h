@@ -75,7 +75,7 @@ private:
 
     RecordFile::IndexEntry* FindEntry(int number); // null when there is none; valid until the next call
     bool LoadBlock(int32_t offset);
-    bool LoadLastBlock();
+    bool LoadBlockFor(int number); // the last one for a number that has no place yet
     bool SaveBlock();
     bool AppendBlock();
 

@@ -45,6 +45,14 @@ TEST_F(RecordFiles, KeepRecordsInAChainOfBlocks)
     for (const int i : {0, 199, 200, 449})
         EXPECT_EQ(Read(i), std::to_string(i) + "/" + std::to_string(i * 2));
     EXPECT_EQ(Read(450), "none");
+
+    ASSERT_EQ(file.Open(path), RecordResult::Done);
+    for (int i = 449; i >= 390; --i) // the last block is empty then
+        ASSERT_EQ(file.DeleteRecord(i), RecordResult::Done);
+    for (int i = 390; i < 450; ++i)
+        ASSERT_EQ(Add(file, "again"), i);
+    ASSERT_EQ(file.Close(), RecordResult::Done);
+    EXPECT_EQ(Read(449), "again/0");
     ASSERT_EQ(file.Open(path, CachedRecordFile::Access::ReadOnly), RecordResult::Done);
     EXPECT_TRUE(file.UserHeader().startsWith("abc"));
     EXPECT_EQ(Add(file, "x"), static_cast<int>(RecordResult::ReadOnly));
