@@ -172,18 +172,26 @@ TEST(Calendar, WhatIsTypedForADayTakesNothingAwayAndStaysWhenItIsRefused)
     EXPECT_TRUE(QTest::qWaitFor([&] { return later->Get(day).description == u"Sunny"_s; }));
 }
 
-TEST(Calendar, ASecondCtrlClickOnAWeekdayTakesItAway)
-{
+// The panes with one picture in the catalog, which is dated now.
+struct CalendarPanes : testing::Test {
+    CalendarPanes()
+    {
+        EXPECT_TRUE(window.GetDataManager()->GetEntryForPath(pictures.Path(u"red.jpg"_s))->SetRating(1));
+        window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName = MDSF_FILE_MODIFIED;
+        counts.SetShown(true);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !counts.GetSpan().IsEmpty(); }));
+    }
+
     const TestPictures pictures;
     const QTemporaryDir home;
     CalendarWindow window{{home.filePath(u"Catalog"_s)}};
-    ASSERT_TRUE(window.GetDataManager()->GetEntryForPath(pictures.Path(u"red.jpg"_s))->SetRating(1));
-    window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName = MDSF_FILE_MODIFIED;
-    CCalendarCache counts(window, nullptr);
-    counts.SetShown(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !counts.GetSpan().IsEmpty(); }));
-    CCalendarChoice choice(window, nullptr);
-    CCalendarPictures covers(*window.GetDataManager(), counts, nullptr, nullptr);
+    CCalendarCache counts{window, nullptr};
+    CCalendarChoice choice{window, nullptr};
+    CCalendarPictures covers{*window.GetDataManager(), counts, nullptr, nullptr};
+};
+
+TEST_F(CalendarPanes, ASecondCtrlClickOnAWeekdayTakesItAway)
+{
     CCalendarGrid grid(CalendarMode::Month, {window, counts, choice, covers, nullptr}, nullptr);
     grid.resize(300, 240); // one month
     grid.show();
@@ -197,18 +205,8 @@ TEST(Calendar, ASecondCtrlClickOnAWeekdayTakesItAway)
     EXPECT_EQ(choice.Get(), first);
 }
 
-TEST(Calendar, TheEventsShowWhatWasChosenWhileTheyWereHidden)
+TEST_F(CalendarPanes, TheEventsShowWhatWasChosenWhileTheyWereHidden)
 {
-    const TestPictures pictures;
-    const QTemporaryDir home;
-    CalendarWindow window{{home.filePath(u"Catalog"_s)}};
-    ASSERT_TRUE(window.GetDataManager()->GetEntryForPath(pictures.Path(u"red.jpg"_s))->SetRating(1));
-    window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName = MDSF_FILE_MODIFIED;
-    CCalendarCache counts(window, nullptr);
-    counts.SetShown(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !counts.GetSpan().IsEmpty(); }));
-    CCalendarChoice choice(window, nullptr);
-    CCalendarPictures covers(*window.GetDataManager(), counts, nullptr, nullptr);
     CEventsListCtrl events({window, counts, choice, covers, nullptr}, nullptr);
     events.show();
     events.hide();
