@@ -77,6 +77,11 @@ void CCalendarChoice::Apply()
         next.searchText = DescribeFilter(state, *m_browser.GetOptions());
         next.search = {.folders = next.folders, .withSubfolders = next.withSubfolders};
         next.mode = ViewFilterMode::Search;
+    } else if (m_ranges.IsEmpty() && next.mode == ViewFilterMode::Search && !next.searchPane
+        && next.search.text.isEmpty()) { // only the dates made a search of the folders
+        next.search = {};
+        next.searchText.clear();
+        next.mode = ViewFilterMode::Folders;
     }
     m_browser.OnHistoryInvoked(next);
 }

@@ -117,6 +117,8 @@ TEST(Calendar, ADateTakesThePlaceOfAFolderAndNarrowsASearch)
     window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarCombines = true;
     ASSERT_TRUE(choose(9));
     EXPECT_EQ(shown.search.folders.GetCount(), 1);
+    ASSERT_TRUE(choose(0));
+    EXPECT_TRUE(shown.ListsFolders());
 }
 
 TEST(Calendar, ADayKeepsItsTextWhenItGetsAPicture)
