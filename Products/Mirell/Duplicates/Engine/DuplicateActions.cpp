@@ -202,8 +202,8 @@ private:
         } else {
             ++m_report.renamed;
             if (request.newName != renamed.newName)
-                Leave(renamed.path,
-                    Str(120113, "The name was taken, so the file is now").arg(ToDisplayName(request.newName)));
+                m_report.otherNames << ToDisplayName(renamed.path) + u": "_s
+                        + Str(120113, "The name was taken, so the file is now").arg(ToDisplayName(request.newName));
             renamed.path = PathCombine(GetParentPath(renamed.path), request.newName);
             renamed.newName.clear();
         }

@@ -9,7 +9,8 @@
 
 struct DuplicateReport {
     int deleted = 0, renamed = 0;
-    QStringList left; // what wasn't done, and why
+    QStringList left;       // what wasn't done, and why
+    QStringList otherNames; // that files have got, since theirs were taken
     bool wasCancelled = false;
 };
 

@@ -87,7 +87,7 @@ TEST_F(DuplicateActions, ANameThatIsTakenIsNotOverwritten)
     File("a.jpg").newName = u"taken.jpg"_s;
     const DuplicateReport report = Run();
     EXPECT_EQ(report.renamed, 1);
-    EXPECT_EQ(report.left.size(), 1) << "the person is told of the other name";
+    EXPECT_EQ(report.otherNames.size(), 1);
     EXPECT_EQ(orv::ReadWholeFile(orv::FromFileBytes(Pictures("taken.jpg"))).value_or(QByteArray()), "mine");
     EXPECT_FALSE(IsThere("a.jpg"));
 }

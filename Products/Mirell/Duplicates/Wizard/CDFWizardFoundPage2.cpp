@@ -159,8 +159,8 @@ bool CDFWizardFoundPage2::OnWizardNext()
     // What was done before a cancel is done: the end tells of all of it.
     m_report.deleted += report.deleted;
     m_report.renamed += report.renamed;
-    m_report.left << report.left;
-    m_report.left.removeDuplicates(); // who goes on after a cancel meets the same ones again
+    m_report.otherNames << report.otherNames;
+    m_report.left = report.left; // who goes on after a cancel meets the same ones again
     if (report.wasCancelled)
         FillActionList();
     return !report.wasCancelled;

@@ -32,9 +32,9 @@ CDuplicatesWizard::CDuplicatesWizard(QWidget* owner, CDataManager& data, const F
             result.details << Str(282023, "Files moved to the trash: %1").arg(FormatNumberForLocale(m_report.deleted));
         if (m_report.renamed > 0)
             result.details << Str(282024, "Files renamed: %1").arg(FormatNumberForLocale(m_report.renamed));
-        if (!m_report.left.isEmpty())
+        result.files = m_report.left + m_report.otherNames;
+        if (!result.files.isEmpty())
             result.details << QString() << Str(282025, "Not everything went as planned:");
-        result.files = m_report.left;
         return result;
     }));
     QToolButton* const help = IconButton(QStringLiteral("question-circle"), Str(162158, "Help"));
