@@ -59,9 +59,9 @@ int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create
 
 } // namespace
 
-QString FitCatalogName(const QString& name)
+QString FitCatalogName(const QString& name, qsizetype reservedBytes)
 {
-    constexpr qsizetype mostBytes = 255;
+    const qsizetype mostBytes = 255 - reservedBytes;
     QString fitting = name.left(mostBytes);
     while (fitting.toUtf8().size() > mostBytes || (fitting.size() == mostBytes && fitting.back().isHighSurrogate()))
         fitting.chop(fitting.back().isLowSurrogate() ? 2 : 1);

@@ -8,8 +8,9 @@
 
 class CDataManager;
 
-// As much of a name as the catalog keeps: 255 bytes of UTF-8. What is longer would never be found again.
-[[nodiscard]] QString FitCatalogName(const QString& name);
+// As much of a name as the catalog keeps: 255 bytes of UTF-8, without those for what is added to it. What is longer
+// would never be found again.
+[[nodiscard]] QString FitCatalogName(const QString& name, qsizetype reservedBytes = 0);
 
 // 0 when the catalog refused. Letter case doesn't count. Paths are those of IMetadataNames: "top:sub".
 // A keyword is a name, wherever it stands, or a path from the top: "Places|Europe|Paris".

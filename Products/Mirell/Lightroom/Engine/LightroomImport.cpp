@@ -258,7 +258,8 @@ private:
             QString name = wanted;
             auto there = known.find({parent, name.toCaseFolded()});
             for (int number = 1; there != known.end() && !isSame(there->second); ++number) {
-                name = u"%1 (%2)"_s.arg(wanted, QString::number(number));
+                const QString mark = u" (%1)"_s.arg(number);
+                name = FitCatalogName(wanted, mark.size()) + mark;
                 there = known.find({parent, name.toCaseFolded()});
             }
             if (there != known.end())

@@ -92,6 +92,24 @@ TEST_F(LightroomImport, BringsWhatPeopleHaveSaid)
     EXPECT_EQ(GetCollections().size(), count) << "a second import finds what the first has made";
 }
 
+TEST_F(LightroomImport, ASecondImportFindsALongNameThatWasTaken)
+{
+    CCollectionHelper& helper = *data->GetCollectionHelper();
+    const auto countAll = [&] {
+        size_t count = 0;
+        for (const CDBCollectionTree& tree : helper.GetCollectionTrees())
+            count += tree.GetCount();
+        return count;
+    };
+    CDBCollectionRec plain{.NAME = QString(255, u'a')};
+    ASSERT_TRUE(helper.CreateCollection(helper.GetCollectionTrees()[0].GetAt(0).COL_ID, plain));
+    Do(("update AgLibraryCollection set name = '" + std::string(255, 'a') + "' where name = 'Trips'").c_str()); // a set
+    ASSERT_TRUE(Run().isDone);
+    const size_t count = countAll();
+    EXPECT_TRUE(Run().isDone);
+    EXPECT_EQ(countAll(), count);
+}
+
 TEST_F(LightroomImport, PicturesInALeftOutFolderDontKeepTheOthersFromTheirKeywords)
 {
     ASSERT_TRUE(Entry("below")->SetExclusionState(true));
