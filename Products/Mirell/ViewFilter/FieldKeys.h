@@ -3,9 +3,11 @@
 
 #include <QKeyEvent>
 
-// To the menus, or to the next pane.
+// To the menus, to what was shown before, or to the next pane.
 [[nodiscard]] inline bool LeavesField(const QKeyEvent& event)
 {
-    const bool opensMenu = event.modifiers() == Qt::AltModifier && event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z;
-    return opensMenu || event.key() == Qt::Key_F6;
+    const int key = event.key();
+    const bool isWay = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Home;
+    return (event.modifiers() == Qt::AltModifier && (isWay || (key >= Qt::Key_A && key <= Qt::Key_Z)))
+        || key == Qt::Key_F6;
 }
