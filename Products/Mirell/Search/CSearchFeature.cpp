@@ -1,9 +1,13 @@
 // CSearchFeature: the search pane of the Manage window.
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Search/Commands.h"
 #include "Products/Mirell/Search/CSearchBar.h"
+#include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+
+#include <QApplication>
 
 namespace {
 
@@ -28,5 +32,12 @@ public:
 
 void JoinSearch()
 {
+    CFileOperation::s_forgetters.push_back([](const CFileOperation::IsHidden& isHidden) {
+        orv::UiPort(qApp).Post([isHidden] {
+            for (QWidget* const widget : QApplication::allWidgets())
+                if (auto* const pane = qobject_cast<CSearchMainWnd*>(widget))
+                    pane->ForgetFolders(isHidden);
+        });
+    });
     AddManageFeature<CSearchFeature>();
 }

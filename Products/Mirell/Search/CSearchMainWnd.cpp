@@ -313,6 +313,16 @@ QString CSearchMainWnd::Describe() const
     return parts.join(QStringLiteral(", "));
 }
 
+// They have become private, which their names are, too.
+void CSearchMainWnd::ForgetFolders(const std::function<bool(const QString& path)>& goes)
+{
+    SavedSearch search = GetSearch();
+    if (search.folders.removeIf(goes) == 0)
+        return;
+    m_basic->ReadFrom(search);
+    m_kept.folders.removeIf(goes); // so are the saved searches
+}
+
 void CSearchMainWnd::OnSavedSearchNews(const SavedSearchUT& news)
 {
     switch (news.action) {

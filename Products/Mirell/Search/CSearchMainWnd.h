@@ -38,6 +38,7 @@ public:
     void BeginInWindow(); // a new search in what is selected or shown there
 
     void OnSavedSearchNews(const SavedSearchUT& news);
+    void ForgetFolders(const std::function<bool(const QString& path)>& goes);
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
