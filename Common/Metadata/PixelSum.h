@@ -10,3 +10,5 @@
 // The sidecar of a kept original has it under this key: of the picture when that was saved last. So has the developed
 // variant of a camera file: its own.
 constexpr OwnKey PixelSumKey{12};
+// A developed variant has it, too: of the picture that it shows.
+constexpr OwnKey ShownPixelSumKey{13};

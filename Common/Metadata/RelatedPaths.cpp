@@ -1,6 +1,8 @@
 #include "Common/Metadata/RelatedPaths.h"
 
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
+#include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Metadata/XmpPacket.h"
 #include "Common/Platform/FileCopies.h"
@@ -156,8 +158,18 @@ QString FindDevelopedPathOf(const QString& picture)
 {
     const QString path = GetDevelopedPathOf(picture);
     const auto developed = orv::GetFileInfo(path), own = orv::GetFileInfo(picture);
-    const bool shows = developed && (IsRawFileName(picture) || !own || own->modified <= developed->modified);
-    return shows ? path : QString();
+    if (!developed)
+        return {};
+    if (IsRawFileName(picture) || !own || own->modified <= developed->modified)
+        return path;
+    // Stars and captions make a picture newer, and some have a date in the future.
+    const auto list = ReadFileMetadata(path, 1U << orv::kXmp);
+    const OrvMetadata values = list ? (*list)->GetOwn() : OrvMetadata();
+    const OrvMetadataItem* const shown = values.FindItem(ShownPixelSumKey);
+    if (!shown || shown->GetText().isEmpty() || shown->GetText() != GetPixelSum(picture))
+        return {};
+    static_cast<void>(orv::SetModifiedTime(path, own->modified)); // the next look needs no sum
+    return path;
 }
 
 QStringList FindPicturesOf(const QString& related)

@@ -37,11 +37,13 @@ void TellChanged(const DirEntryRefCountPtr& entry)
         tell(CDirRefTable({entry}));
 }
 
-// A variant knows the pixels that we gave it.
-void NotePixels(const QString& variant)
+// A variant knows the pixels that we gave it, and those of its picture. Nobody changes these in camera files.
+void NotePixels(const QString& variant, const IDirEntry& picture)
 {
     OrvMetadata values;
     values.Set(PixelSumKey, GetPixelSum(variant));
+    if (!picture.IsRaw())
+        values.Set(ShownPixelSumKey, GetPixelSum(picture.GetPath()));
     if (!WriteFileMetadata(variant, {.own = &values}))
         qWarning("a developed variant will count as the work of others");
 }
@@ -79,7 +81,7 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
     const int error = orv::SaveDIB(pixels, format, path, options, list);
     if (error == 0 && !replaces)
-        NotePixels(path);
+        NotePixels(path, *entry);
     if (error == 0 && entry->SetDevelopSettingsUsed(true))
         return path;
     if (replaces || error == 0)

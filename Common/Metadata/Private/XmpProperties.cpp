@@ -34,6 +34,7 @@ constexpr OwnProperty s_own[] = {
     {OwnKey::Edited, "edited"},
     {OwnKey::DevelopSettingsUsed, "dppUsed"},
     {PixelSumKey, "pixelSum"},
+    {ShownPixelSumKey, "shownPixelSum"},
     {OwnKey::Label, "label"},
     {OwnKey::Collections, "collections"},
     {OwnKey::Snapshots, "snapshots", Form::Sequence},

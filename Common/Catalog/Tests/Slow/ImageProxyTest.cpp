@@ -208,6 +208,22 @@ TEST_F(ImageProxy, WhatAnotherProgramMakesOfAPictureIsSeenInItsDevelopedForm)
     EXPECT_TRUE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty()) << "it is made anew";
 }
 
+TEST_F(ImageProxy, NeitherStarsNorADateInTheFutureOutdateTheDevelopedForm)
+{
+    Open();
+    const QString path = FromFileBytes(Pictures("a.webp"));
+    ASSERT_EQ(QProcess::execute(u"convert"_s, {u"-size"_s, u"600x400"_s, u"xc:#c03030"_s, path}), 0);
+    const DirEntryRefCountPtr picture = Entry("a.webp");
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
+    OrvMetadata stars;
+    stars.Set(OwnKey::Rating, 4);
+    ASSERT_TRUE(WriteFileMetadata(path, {.own = &stars}));
+    constexpr uint64_t year = 365ULL * 24 * 60 * 60 * 10'000'000;
+    ASSERT_TRUE(SetModifiedTime(path, FileTime(uint64_t(GetFileInfo(path)->modified) + year)));
+    for (const char* look : {"first", "second"})
+        EXPECT_FALSE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty()) << look;
+}
+
 TEST_F(ImageProxy, APictureTellsItsCameraAndLens)
 {
     WritePicture("a.jpg");
