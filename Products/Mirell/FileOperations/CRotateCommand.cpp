@@ -13,8 +13,27 @@
 #include "Products/Mirell/Shell/IFileList.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 using orv::Str;
+
+namespace {
+
+DirEntryRefCountPtr FileOf(const DirEntryRefCountPtr& picture)
+{
+    const DirEntryRefCountPtr target = picture->GetLinkTarget();
+    return target ? target : picture;
+}
+
+// Both are seen.
+CDirRefTable WithTarget(const DirEntryRefCountPtr& picture)
+{
+    CDirRefTable both({picture});
+    both.Add(picture->GetLinkTarget());
+    return both;
+}
+
+} // namespace
 
 void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int degrees)
 {
@@ -29,16 +48,21 @@ void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int 
 void CRotateCommand::Add(const CDirRefTable& entries, int degrees)
 {
     constexpr int Whole = 360;
-    std::unordered_map<const IDirEntry*, WaitingTurn*> waiting;
+    std::unordered_map<const IDirEntry*, WaitingTurn*> waiting; // by the file that is turned
     for (WaitingTurn& turn : m_waiting)
-        waiting.emplace(turn.picture.Get(), &turn);
+        waiting.emplace(FileOf(turn.picture).Get(), &turn);
+    std::unordered_set<const WaitingTurn*> added; // several groups may show a picture, and a link stand beside it
     for (const DirEntryRefCountPtr& entry : entries) {
-        const auto [known, isNew] = waiting.try_emplace(entry.Get(), nullptr);
-        if (WaitingTurn* const turn = std::exchange(known->second, nullptr)) { // several groups may show it
+        if (!IsStillPicture(*entry))
+            continue;
+        WaitingTurn*& turn = waiting[FileOf(entry).Get()];
+        if (!turn)
+            turn = &m_waiting.emplace_back(entry, 0);
+        if (entry->IsLink())
+            turn->picture = entry; // it leads to the other
+        if (added.insert(turn).second) {
             turn->degrees = (turn->degrees + degrees) % Whole;
             turn->storesUpright |= degrees == 0;
-        } else if (isNew && IsStillPicture(*entry)) {
-            m_waiting.push_back({entry, degrees, degrees == 0});
         }
     }
     std::erase_if(m_waiting, [](const WaitingTurn& turn) { return turn.degrees == 0 && !turn.storesUpright; });
@@ -91,7 +115,7 @@ void CRotateCommand::TurnRest()
         if (!isNoted)
             note->Keep(waiting, {});
         for (const WaitingTurn& next : waiting) {
-            const CDirRefTable picture({next.picture});
+            const CDirRefTable picture = WithTarget(next.picture);
             CPendingWrites::Get().WaitFor(picture, quit.GetStopToken());
             if (outcome.endsAll || quit.IsQuitRequested())
                 return;
@@ -167,6 +191,6 @@ void CRotateCommand::OnTurned(
     if (fault)
         m_log.AddEntry(*fault);
     else
-        BroadcastDirEntriesReplaced(CDirRefTable({picture}), FacesThere::AreKnown); // they were turned, too
+        BroadcastDirEntriesReplaced(WithTarget(picture), FacesThere::AreKnown); // they were turned, too
     TurnNext();
 }

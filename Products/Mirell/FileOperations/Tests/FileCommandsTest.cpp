@@ -220,4 +220,19 @@ TEST_F(FileCommands, ThoseThatWaitAreTurnedThoughTheirWindowCloses)
     EXPECT_EQ(QImage(paths[2]).size(), QSize(160, 320));
 }
 
+TEST_F(FileCommands, APictureChosenWithALinkToItIsTurnedOnce)
+{
+    orv::CThreadStore smallWork;
+    const QScopedValueRollback rollback(CModeFrameWnd::s_smallWork, &smallWork);
+    const QString path = m_pictures.Path(u"red.jpg"_s), link = m_pictures.Path(u"link.jpg"_s);
+    ASSERT_TRUE(QImage(320, 160, QImage::Format_RGB32).save(path) && QFile::link(path, link));
+    CDirRefTable both;
+    for (const QString& name : {path, link})
+        both.Add(m_window.GetDataManager()->GetEntryForPath(name));
+    CRotateCommand::Rotate(m_window, both, 90);
+    delete m_window.findChild<CRotateCommand*>();
+    EXPECT_TRUE(smallWork.AwaitAll(20s));
+    EXPECT_EQ(QImage(path).size(), QSize(160, 320));
+}
+
 } // namespace
