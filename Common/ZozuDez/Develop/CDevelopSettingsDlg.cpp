@@ -130,6 +130,7 @@ void CDevelopSettingsDlg::OfferChoice(std::optional<DevelopGroupSelection> selec
     for (const bool isOn : {true, false}) {
         QPushButton* button = PushButton(isOn ? Str(301014, "All") : Str(301015, "None"));
         button->setAutoDefault(false);
+        button->setFocusPolicy(Qt::TabFocus); // after a click, Enter means the dialog's action
         connect(button, &QPushButton::clicked, this, [this, isOn] {
             for (const Choice& choice : m_choices)
                 choice.check->setChecked(isOn);
