@@ -67,8 +67,11 @@ void CSlideSound::RestartMusic()
 void CSlideSound::PlayMusic()
 {
     const bool wasPlaying = m_music != nullptr;
+    const bool isUnplayable = !m_allMusic.isEmpty() && m_unplayable >= m_allMusic.size();
     m_music.reset();
-    if (m_hasEnded || m_unplayable >= m_musicFiles.size()) {
+    if (isUnplayable && !m_hasEnded)
+        Q_EMIT StaysSilent(Str(266506, "The show is silent: none of its music"));
+    if (m_hasEnded || isUnplayable || m_musicFiles.isEmpty()) {
         Update();
         if (wasPlaying && !m_hasEnded)
             Q_EMIT MusicEnded();
@@ -85,7 +88,7 @@ void CSlideSound::PlayMusic()
     });
     connect(m_music.get(), &CPlayback::Failed, this, [this](PlayFailure reason) {
         NoteFailure(reason);
-        m_unplayable += m_repeatsMusic;
+        ++m_unplayable;
         PlayMusic();
     });
     Update();

@@ -256,6 +256,10 @@ TEST_F(SlideShow, SaysOnTheScreenWhyItIsSilent)
     m_show.Sound().SetMusicFolder(u"/media/away"_s);
     ASSERT_TRUE(silent.wait());
     EXPECT_NE(m_show.grab().toImage(), before);
+
+    Write(u"song.mp3"_s, "no sound");
+    m_show.Sound().SetMusicFolder(m_pictures.Path());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return silent.back().front() == orv::Str(266506); }, 20000));
 }
 
 TEST(SlideShowSettings, AreKeptByTheDialogUnlessPeopleSayNo)
