@@ -127,20 +127,20 @@ AfterRecording AskForRecordedAction(
 ActionPtr SaveRecordedAction(
     QWidget* owner, CActionScriptManager& actions, const NamedAction& named, const ActionSteps& steps)
 {
+    const QString title = Str(25859, "Saving action “%1”").arg(named.name);
     ActionPtr saved;
-    const bool isDone = Run(owner, Str(25859, "Saving action “%1”").arg(named.name),
-        Str(155011, "The action couldn't be saved, and is still there."), [&](MP_Callbacks&) -> Result<> {
-            if (!saved) {
-                const Result<ActionPtr> added = actions.Add(named.name, steps);
-                if (!added)
-                    return tl::unexpected(added.error());
-                saved = *added;
-            }
-            return named.category.compare(CActionCategoryManager::GetDefaultCategory(), Qt::CaseInsensitive) == 0
-                ? Result<>()
-                : actions.Categories().MoveActions(QStringList(saved->GetGuid()), named.category);
-        });
-    return isDone || saved ? saved : nullptr; // without its category it is saved all the same
+    const auto save = [&](MP_Callbacks&) -> Result<> {
+        const Result<ActionPtr> added = actions.Add(named.name, steps);
+        if (!added)
+            return tl::unexpected(added.error());
+        saved = *added;
+        return {};
+    };
+    if (Run(owner, title, Str(155011, "The action couldn't be saved, and is still there."), save)
+        && named.category.compare(CActionCategoryManager::GetDefaultCategory(), Qt::CaseInsensitive) != 0)
+        Run(owner, title, Str(155044, "The action is saved, but not in the category “%1”.").arg(named.category),
+            [&](MP_Callbacks&) { return actions.Categories().MoveActions({saved->GetGuid()}, named.category); });
+    return saved;
 }
 
 bool RenameAction(QWidget* owner, CActionScriptManager& actions, const Action& action)
