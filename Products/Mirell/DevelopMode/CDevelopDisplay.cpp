@@ -160,7 +160,9 @@ void CDevelopDisplay::TakeSettingsCommands()
 {
     const auto on = [this](
                         int command, std::function<void()> run, bool (*isPossible)() = [] { return true; }) {
-        On(command, std::move(run), [this, isPossible](CmdUI& ui) { ui.enabled = m_session.IsOpen() && isPossible(); });
+        On(
+            command, [this, run = std::move(run)] { m_mode.WhenOpen(run); },
+            [this, isPossible](CmdUI& ui) { ui.enabled = m_mode.IsOpenSoon() && isPossible(); });
     };
     on(Cmd::CopyOpenSettings, [this] { CopyScope(m_mode.Preview(), {}, &Frame()); });
     on(

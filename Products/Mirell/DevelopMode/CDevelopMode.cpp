@@ -156,6 +156,16 @@ void CDevelopMode::StopLoading()
 {
     m_threads.QuitAll(false);
     m_loading->Stop();
+    m_isOpening = false;
+    m_whenOpen.clear();
+}
+
+void CDevelopMode::WhenOpen(std::function<void()> then)
+{
+    if (m_isOpening)
+        m_whenOpen.push_back(std::move(then));
+    else if (m_session.IsOpen())
+        then();
 }
 
 void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
@@ -169,6 +179,8 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
             {standIn, standIn->GetSize().scaled(side, side, Qt::KeepAspectRatio).expandedTo(standIn->GetSize())});
     m_host.Get<CDevelopDisplay>().ResetZoom();
 
+    m_isOpening = true;
+    Frame().Actions().ScheduleUpdate();
     m_loading->SetProgress(Str(21210, "Opening…"));
     m_threads.Start(u"Open for developing"_s, [this, port = m_port, entry](CThreadStore::CQuitThread& quit) {
         const DirEntryRefCountPtr file = FollowLink(entry);
@@ -180,6 +192,7 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
         port.Post([=, this, picture = loaded ? WithLens(*loaded, *file) : DevelopPicture()] {
             if (stop.stop_requested())
                 return;
+            const auto asked = std::exchange(m_whenOpen, {});
             StopLoading();
             if (!loaded)
                 return Refuse(QString::fromStdString(loaded.error().message));
@@ -192,6 +205,8 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
             else if (loaded->losesEdits)
                 Frame().StatusBar()->ShowNotice(Str(
                     150207, "Developing starts from the original, without what was done in Edit or another program."));
+            for (const auto& then : asked)
+                WhenOpen(then);
         });
     });
 }

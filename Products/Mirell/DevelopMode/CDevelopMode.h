@@ -39,6 +39,10 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetFile() const;
     [[nodiscard]] QByteArray GetColourProfile() const; // of the developed picture
 
+    // What is asked for while the picture is still being read is done as soon as it is open.
+    [[nodiscard]] bool IsOpenSoon() const { return m_isOpening || m_session.IsOpen(); }
+    void WhenOpen(std::function<void()> then);
+
     // Empty for pictures without layers
     [[nodiscard]] static QString ExplainRefusal(const DirEntryRefCountPtr& entry);
 
@@ -71,6 +75,8 @@ private:
     std::unique_ptr<orv::CDevelopPreview> m_pPreview;
     CMirellStatusBarAnimation* const m_loading;
     orv::CDIBPtr m_shownBefore;
+    bool m_isOpening = false;
+    std::vector<std::function<void()>> m_whenOpen;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };
