@@ -198,7 +198,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     program.menu("File", "Contact sheet…")
     program.wait_title("Create a contact sheet")
     program.click("Create")
-    program.click("No")
+    program.click("Stop")
     program.wait_title("Create a contact sheet")
     program.keys("Escape")
     program.wait_title("Summer")

@@ -40,7 +40,7 @@ public:
     }
     void OnNoted() override { m_progress.SetNoted(); }
     [[nodiscard]] bool IsCancelled() const override { return m_progress.IsCancelled(); }
-    [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& question) override
+    [[nodiscard]] BatchAnswer Ask(const QString& what, const BatchQuestion& question) override
     {
         BatchAnswer answer = BatchAnswer::NoToAll; // of a window that has gone
         m_progress.RunOnUIThread([&](QWidget* dialog) {
@@ -58,15 +58,18 @@ private:
 
 } // namespace
 
-BatchAnswer AskYesNoAll(QWidget* owner, const QString& what, const QString& question, const QString& title)
+BatchAnswer AskYesNoAll(QWidget* owner, const QString& what, const BatchQuestion& question, const QString& title)
 {
     MessageAnswer forAll = MessageAnswer::None;
-    const bool agrees = MirellMessageBox(owner, orv::ToDisplayName(orv::GetFileNamePart(what)) + u'\n' + question,
-                            MessageButtons::YesNo, MessageIcon::Question,
-                            {.title = title,
-                                .checkText = Str(122061, "Do the same for all that follow"),
-                                .remembered = &forAll,
-                                .defaultAnswer = MessageAnswer::No})
+    const bool agrees
+        = MirellMessageBox(owner, orv::ToDisplayName(orv::GetFileNamePart(what)) + u'\n' + question.text,
+              MessageButtons::YesNo, MessageIcon::Question,
+              {.action = question.action,
+                  .title = title,
+                  .checkText = question.isForOneOfMany ? Str(122061, "Do the same for all that follow") : QString(),
+                  .remembered = &forAll,
+                  .defaultAnswer = MessageAnswer::No,
+                  .refusal = question.refusal.isEmpty() ? Str(122053, "Skip") : question.refusal})
         == MessageAnswer::Yes;
     if (forAll == MessageAnswer::None)
         return agrees ? BatchAnswer::Yes : BatchAnswer::No;

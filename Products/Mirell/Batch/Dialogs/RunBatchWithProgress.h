@@ -12,7 +12,7 @@
 
 // The question that a run asks about one file. Closing it is a No.
 [[nodiscard]] BatchAnswer AskYesNoAll(
-    QWidget* owner, const QString& what, const QString& question, const QString& title = {});
+    QWidget* owner, const QString& what, const BatchQuestion& question, const QString& title = {});
 
 // Afterwards: the log, and first why the whole run had to end, if it had.
 struct HideLogOption {

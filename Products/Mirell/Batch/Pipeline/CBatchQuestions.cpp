@@ -2,12 +2,13 @@
 
 #include "Common/Utils/ResourceLibrary.h"
 
-bool CBatchQuestions::Agrees(int textId, const QString& path)
+bool CBatchQuestions::Agrees(int textId, int actionId, const QString& path)
 {
     const std::lock_guard lock(m_lock);
     if (const auto known = m_forAll.find(textId); known != m_forAll.end())
         return known->second;
-    const BatchAnswer answer = m_host.Ask(path, orv::Str(textId));
+    const BatchAnswer answer = m_host.Ask(
+        path, {.text = orv::Str(textId), .action = orv::Str(actionId), .isForOneOfMany = m_isForOneOfMany});
     const bool agrees = answer == BatchAnswer::Yes || answer == BatchAnswer::YesToAll;
     if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)
         m_forAll[textId] = agrees;
@@ -26,7 +27,8 @@ OverWriteMode CBatchQuestions::AskAboutExisting(const QString& path)
             return answer->mode;
         }
     }
-    return Agrees(orv::TextId(32928, "This file already exists."), path) ? OWM_REPLACE : OWM_SKIP;
+    return Agrees(orv::TextId(32928, "This file already exists."), orv::TextId(122052, "Replace"), path) ? OWM_REPLACE
+                                                                                                         : OWM_SKIP;
 }
 
 std::optional<bool> CBatchQuestions::GetAnswerForAll(int textId) const

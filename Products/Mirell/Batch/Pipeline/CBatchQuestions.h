@@ -3,6 +3,7 @@
 
 #include "Products/Mirell/Batch/Pipeline/IBatchHost.h"
 
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -14,13 +15,16 @@ public:
     {
     }
 
-    // Any thread. `textId` is both the question and what the answer is remembered by.
-    [[nodiscard]] bool Agrees(int textId, const QString& path);
+    void SetForOneOfMany(bool isForOneOfMany) { m_isForOneOfMany = isForOneOfMany; }
+
+    // Any thread. `textId` is both the question and what the answer is remembered by; `actionId` names agreeing.
+    [[nodiscard]] bool Agrees(int textId, int actionId, const QString& path);
     [[nodiscard]] OverWriteMode AskAboutExisting(const QString& path);
     [[nodiscard]] std::optional<bool> GetAnswerForAll(int textId) const; // nothing: it is still asked
 
 private:
     IBatchHost& m_host;
+    std::atomic<bool> m_isForOneOfMany = true;
     mutable std::mutex m_lock; // guards the answers; held while one thread asks, so that the others wait
     std::map<int, bool> m_forAll;
     std::optional<OverWriteMode> m_existingForAll;

@@ -16,14 +16,21 @@ struct ExistingFileAnswer {
     bool isForAll = false;
 };
 
+struct BatchQuestion {
+    QString text;               // "This file already exists. Replace it?"
+    QString action;             // names the button that agrees: "Replace"
+    QString refusal = {};       // names the other one; without: "Skip"
+    bool isForOneOfMany = true; // else there is nothing that an answer for all could mean
+};
+
 class IBatchHost {
 public:
     virtual void OnProgress(int /*done*/, int /*total*/, const QString& /*path*/) { }          // whole pictures
     virtual void OnStep(const QString& /*path*/, const QString& /*step*/, double /*part*/) { } // of one: 0 to 1
     virtual void OnNoted() { } // when the session ends now, the next start sees to the rest
     [[nodiscard]] virtual bool IsCancelled() const { return false; }
-    // `what`: the file that it is about; `question`: "This file already exists. Replace it?"
-    [[nodiscard]] virtual BatchAnswer Ask(const QString& /*what*/, const QString& /*question*/)
+    // `what`: the file that it is about
+    [[nodiscard]] virtual BatchAnswer Ask(const QString& /*what*/, const BatchQuestion& /*question*/)
     {
         return BatchAnswer::NoToAll;
     }

@@ -29,7 +29,7 @@ class RunBatchTest
     : public CatalogTest
     , public IBatchHost {
 protected:
-    BatchAnswer Ask(const QString&, const QString&) override { return ++m_questions, m_answer; }
+    BatchAnswer Ask(const QString&, const BatchQuestion&) override { return ++m_questions, m_answer; }
     [[nodiscard]] bool IsCancelled() const override { return m_isCancelled; }
 
     [[nodiscard]] CDirRefTable Entries(std::initializer_list<std::string> names) const

@@ -75,7 +75,7 @@ public:
         });
     }
     [[nodiscard]] bool IsCancelled() const override { return m_stop.stop_requested(); }
-    [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& question) override
+    [[nodiscard]] BatchAnswer Ask(const QString& what, const BatchQuestion& question) override
     {
         BatchAnswer answer = BatchAnswer::NoToAll;
         m_port.Ask([&] { answer = AskYesNoAll(m_page, what, question); });

@@ -188,8 +188,10 @@ bool CNamePlanner::AgreesToExtension(const Item& item)
     if (m_extensions != Resolve::Ask)
         return m_extensions == Resolve::Auto;
     const BatchAnswer answer = m_host.Ask(item.path,
-        u"→ "_s + orv::ToDisplayName(item.newName) + u"\n\n"_s
-            + Str(41099, "The new name changes the extension of the file. Some"));
+        {.text = u"→ "_s + orv::ToDisplayName(item.newName) + u"\n\n"_s
+                + Str(41099, "The new name changes the extension of the file. Some"),
+            .action = Str(41094, "Rename"),
+            .isForOneOfMany = m_items.size() > 1});
     if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)
         m_extensions = answer == BatchAnswer::YesToAll ? Resolve::Auto : Resolve::Skip;
     return answer == BatchAnswer::Yes || answer == BatchAnswer::YesToAll;
@@ -334,8 +336,10 @@ bool CNamePlanner::Settle(size_t unit)
     if (fit == Fit::Taken && !own.isNumbered && m_conflicts == Resolve::Ask) {
         const Item& first = m_items[own.items[0]];
         const BatchAnswer answer = m_host.Ask(first.path,
-            u"→ "_s + orv::ToDisplayName(first.newName) + u"\n\n"_s
-                + Str(41103, "Another file already has the new name. Add a"));
+            {.text = u"→ "_s + orv::ToDisplayName(first.newName) + u"\n\n"_s
+                    + Str(41103, "Another file already has the new name. Add a"),
+                .action = Str(133127, "Add a number"),
+                .isForOneOfMany = m_units.size() > 1});
         if (m_host.IsCancelled())
             return false;
         if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)

@@ -34,7 +34,7 @@ public:
     {
     }
     [[nodiscard]] bool IsCancelled() const override { return m_isCancelled(); }
-    [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& /*question*/) override
+    [[nodiscard]] BatchAnswer Ask(const QString& what, const BatchQuestion& /*question*/) override
     {
         m_leftOut << what; // it is read-only
         return BatchAnswer::No;

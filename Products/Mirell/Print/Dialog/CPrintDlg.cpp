@@ -43,7 +43,7 @@ namespace {
 // Goes on without what can't be read.
 class CSilentHost final : public IBatchHost {
 public:
-    BatchAnswer Ask(const QString& what, const QString& /*question*/) override
+    BatchAnswer Ask(const QString& what, const BatchQuestion& /*question*/) override
     {
         leftOut << what;
         return BatchAnswer::Yes;
@@ -369,7 +369,7 @@ void CPrintDlg::reject()
     StoreDialogPlace(*this, {RegRoot::User, GetPlaceKey()}, s_placeValue);
     FullPageSettings stored = m_store.LoadFullPage();
     if (!IsForFiles() && stored.ownFormats != m_session.setup.page.ownFormats) { // sizes that were made stay
-        constexpr qsizetype FirstOwn = FullPageSettings::FitPage; // row of the list
+        constexpr qsizetype FirstOwn = FullPageSettings::FitPage;                // row of the list
         const QString last = stored.ownFormats.split(u'|').value(stored.lastFormat - FirstOwn);
         stored.ownFormats = m_session.setup.page.ownFormats;
         if (stored.lastFormat >= FirstOwn) { // without a removed one, the row means another size

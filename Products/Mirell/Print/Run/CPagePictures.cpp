@@ -128,7 +128,11 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint, const OnPainted& onP
             if (!made[i].hasFailed || m_goesOnForAll)
                 continue;
             const QString name = m_pages.Images()[size_t(items[i]->image)]->GetName();
-            const BatchAnswer answer = m_host.Ask(name, Str(13337, "This picture can't be read. Go on without it?"));
+            const BatchAnswer answer = m_host.Ask(name,
+                {.text = Str(13337, "This picture can't be read. Go on without it?"),
+                    .action = Str(162140, "Go on"),
+                    .refusal = Str(162139, "Stop"),
+                    .isForOneOfMany = m_pages.Images().size() > 1});
             if (answer == BatchAnswer::No || answer == BatchAnswer::NoToAll)
                 return cancelled();
             m_goesOnForAll = answer == BatchAnswer::YesToAll;

@@ -76,8 +76,9 @@ Result<> PutPictureAside(const QString& path, const CPrintPages& pages)
 // May the file be written? Asked once for all, if the person says so.
 class CReplaceQuestion {
 public:
-    explicit CReplaceQuestion(IBatchHost& host)
+    CReplaceQuestion(IBatchHost& host, const CPrintPages& pages)
         : m_host(host)
+        , m_isForSeveral(pages.GetCount() > 1)
     {
     }
     bool MayWrite(const QString& path)
@@ -85,7 +86,10 @@ public:
         if (!FileExists(path))
             return true;
         if (!m_forAll) {
-            const BatchAnswer answer = m_host.Ask(path, Str(32928, "This file already exists. Replace it?"));
+            const BatchAnswer answer = m_host.Ask(path,
+                {.text = Str(32928, "This file already exists. Replace it?"),
+                    .action = Str(122052, "Replace"),
+                    .isForOneOfMany = m_isForSeveral});
             if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)
                 m_forAll = answer == BatchAnswer::YesToAll;
             return answer == BatchAnswer::Yes || answer == BatchAnswer::YesToAll;
@@ -95,6 +99,7 @@ public:
 
 private:
     IBatchHost& m_host;
+    const bool m_isForSeveral;
     std::optional<bool> m_forAll;
 };
 
@@ -120,7 +125,7 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
     const PrintGrounds grounds = LoadPrintGrounds(sheet);
     if (pages.GetCount() == 0)
         return Failure(Str(13395, "The pictures don't fit on the page.").toStdString());
-    CReplaceQuestion forSheets(host), forMaps(host);
+    CReplaceQuestion forSheets(host, pages), forMaps(host, pages);
     QStringList written;
     CPagePictures pictures(pages, {1, pages.GetCount()}, host);
     const Result<> painted

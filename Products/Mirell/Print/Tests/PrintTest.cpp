@@ -217,7 +217,7 @@ TEST(PrintStore, KeepsWhatWasChosenAndRefusesNonsense)
 
 class CYesHost final : public IBatchHost {
 public:
-    BatchAnswer Ask(const QString& what, const QString&) override
+    BatchAnswer Ask(const QString& what, const BatchQuestion&) override
     {
         asked.append(what);
         return answer;

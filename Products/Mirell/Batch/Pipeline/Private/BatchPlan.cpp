@@ -127,6 +127,7 @@ private:
         if (!outputs)
             return Log(source, outputs.error().code == BatchSkips ? LogResult::Skipped : LogResult::Failed,
                 QString::fromStdString(outputs.error().message));
+        m_questions.SetForOneOfMany(m_job.pictures.GetCount() > 1 || outputs->size() > 1);
         BatchUnit unit;
         for (BatchOutput& output : *outputs) {
             if (!AgreesToLosses(source, output))
@@ -153,7 +154,8 @@ private:
     BatchSource Decided(BatchSource source)
     {
         source.stays = m_job.removesSources && IsReadOnly(source.path)
-            && !m_questions.Agrees(TextId(133108, "This original is read-only."), source.path);
+            && !m_questions.Agrees(
+                TextId(133108, "This original is read-only."), TextId(133126, "Move to the trash"), source.path);
         return source;
     }
 
@@ -168,7 +170,8 @@ private:
                                                                : output.keepsMetadata;
             // Looking into every file takes time: not when the answer can't matter.
             if (!keeps || format->blobs & loss.heldBy || m_questions.GetAnswerForAll(loss.question) == true
-                || !loss.has(source.GetImage()) || m_questions.Agrees(loss.question, source.path))
+                || !loss.has(source.GetImage())
+                || m_questions.Agrees(loss.question, TextId(133014, "Save"), source.path))
                 continue;
             Log(source, LogResult::Skipped, Str(loss.skipped));
             return false;
@@ -220,7 +223,9 @@ private:
         } else {
             file.place = isOwn ? PlannedFile::Place::ChangesPicture : PlannedFile::Place::Replaces;
             m_plan.changedBytes += isOwn ? there->size : 0;
-            if (IsReadOnly(file.path) && !m_questions.Agrees(TextId(133020, "This file is read-only."), file.path)) {
+            if (IsReadOnly(file.path)
+                && !m_questions.Agrees(
+                    TextId(133020, "This file is read-only."), TextId(122052, "Replace"), file.path)) {
                 Log(source, LogResult::Skipped, Str(41269, "Skipped, because the file is read-only"));
                 return false;
             }

@@ -32,7 +32,7 @@ public:
     }
     void OnNoted() override { isNoted = true; }
     [[nodiscard]] bool IsCancelled() const override { return isCancelled; }
-    [[nodiscard]] BatchAnswer Ask(const QString&, const QString&) override { return ++asked, answer; }
+    [[nodiscard]] BatchAnswer Ask(const QString&, const BatchQuestion&) override { return ++asked, answer; }
     BatchAnswer answer = BatchAnswer::Yes;
     int asked = 0, cancelsAt = std::numeric_limits<int>::max();
     bool isNoted = false, isCancelled = false;
