@@ -17,6 +17,17 @@ bool HasBox(const QTreeWidgetItem* item)
     return item->data(0, Qt::CheckStateRole).isValid();
 }
 
+// With what is below it, which its own box doesn't tell when it stands for itself.
+Qt::CheckState GetWholeState(const QTreeWidgetItem* item)
+{
+    const Qt::CheckState state = item->checkState(0);
+    if (const ICheckboxTreeNode* const node = CMirellCheckboxTreeCtrl::NodeOf(item); node && node->StandsForItself())
+        for (int i = 0; i < item->childCount(); ++i)
+            if (HasBox(item->child(i)) && GetWholeState(item->child(i)) != state)
+                return Qt::PartiallyChecked;
+    return state;
+}
+
 } // namespace
 
 CMirellCheckboxTreeCtrl::CMirellCheckboxTreeCtrl(const QString& name, QWidget* parent)
@@ -135,8 +146,10 @@ void CMirellCheckboxTreeCtrl::PassUp(QTreeWidgetItem* parent)
             continue;
         std::optional<Qt::CheckState> state;
         for (int i = 0; i < parent->childCount() && state != Qt::PartiallyChecked; ++i)
-            if (const QTreeWidgetItem* child = parent->child(i); HasBox(child))
-                state = !state || state == child->checkState(0) ? child->checkState(0) : Qt::PartiallyChecked;
+            if (const QTreeWidgetItem* child = parent->child(i); HasBox(child)) {
+                const Qt::CheckState its = GetWholeState(child);
+                state = !state || state == its ? its : Qt::PartiallyChecked;
+            }
         if (state)
             Set(parent, *state);
     }

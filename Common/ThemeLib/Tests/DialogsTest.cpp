@@ -303,7 +303,8 @@ struct Node : ICheckboxTreeNode {
     bool GetCheck() const override { return isChecked; }
     void SetCheck(bool checked) override { isChecked = checked; }
     bool HasFixedState() const override { return isFixed; }
-    bool isChecked = false, isFixed = false;
+    bool StandsForItself() const override { return isItself; }
+    bool isChecked = false, isFixed = false, isItself = false;
 };
 
 TEST(CheckboxTree, PassesTicksDownAndUpAndLeavesFixedNodesAlone)
@@ -325,6 +326,21 @@ TEST(CheckboxTree, PassesTicksDownAndUpAndLeavesFixedNodesAlone)
     EXPECT_EQ(top->checkState(0), Qt::PartiallyChecked);
     tree.RemoveNode(&second);
     EXPECT_FALSE(group.isChecked || tree.HasCheckedItem());
+}
+
+TEST(CheckboxTree, AParentTellsOfTicksBelowWhatStandsForItself)
+{
+    Node country, trip, day;
+    trip.isItself = day.isItself = true;
+    CMirellCheckboxTreeCtrl tree(u"Folders"_s);
+    const QTreeWidgetItem* const top = tree.AddNode(nullptr, &country);
+    tree.AddNode(&country, &trip);
+    tree.AddNode(&trip, &day);
+    for (const auto& [node, state] :
+        {std::pair(&day, Qt::PartiallyChecked), std::pair(&trip, Qt::Checked), std::pair(&day, Qt::PartiallyChecked)}) {
+        tree.SetCheck(node, !node->isChecked);
+        EXPECT_EQ(top->checkState(0), state);
+    }
 }
 
 TEST(Charts, ScaleInFiveStepsAndTellEveryPartToTheKeyboard)
