@@ -350,6 +350,18 @@ TEST(ReceivePermissions, AsksOncePerAddressAndTakesSilenceForNo)
     waiting.join();
 }
 
+TEST(ReceivePermissions, ConnectionsThatWaitTogetherShareAQuestion)
+{
+    std::atomic<int> questions = 0;
+    const auto permissions
+        = std::make_shared<CReceivePermissions>([&](const auto&...) { ++questions; }, [] {}, 200ms); // nobody answers
+    std::vector<std::jthread> connections;
+    for (int i = 0; i < 3; ++i)
+        connections.emplace_back([&] { EXPECT_FALSE(permissions->Ask({}, QHostAddress(u"10.0.0.1"_s))); });
+    connections.clear();
+    EXPECT_EQ(questions, 1);
+}
+
 TEST(ReceivedFiles, ListsKeepTheirOrderAndOddNames)
 {
     using namespace orv;

@@ -13,9 +13,11 @@ bool CReceivePermissions::Ask(const QString& phone, const QHostAddress& address)
     const QString key = address.toString();
     std::unique_lock guard(m_lock);
     const auto isAnswered = [&] { return m_isClosed || m_answers.contains(key); };
-    if (!m_changed.wait_for(guard, m_patience, [&] { return isAnswered() || !m_asking; })) // somebody else's turn
+    // One question is for all connections that wait for it, also when it is put off.
+    const auto wasAsked = [&, before = m_questions[key]] { return m_questions[key] != before; };
+    if (!m_changed.wait_for(guard, m_patience, [&] { return isAnswered() || wasAsked() || !m_asking; }))
         return false;
-    if (!isAnswered()) {
+    if (!isAnswered() && !wasAsked()) {
         m_asking = key;
         m_isPutOff = false;
         guard.unlock(); // no foreign code under the lock
@@ -29,6 +31,7 @@ bool CReceivePermissions::Ask(const QString& phone, const QHostAddress& address)
         m_hide();
         guard.lock();
         m_asking.reset();
+        ++m_questions[key];
         m_changed.notify_all();
     }
     const auto answer = m_answers.find(key);

@@ -37,7 +37,8 @@ private:
 
     mutable std::mutex m_lock; // guards the rest
     std::condition_variable m_changed;
-    std::map<QString, bool> m_answers; // by address
+    std::map<QString, bool> m_answers;  // by address
+    std::map<QString, int> m_questions; // that are over, by address
     std::optional<QString> m_asking;
     bool m_isPutOff = false; // what is asked now
     bool m_isClosed = false;
