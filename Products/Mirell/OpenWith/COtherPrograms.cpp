@@ -115,9 +115,9 @@ std::map<QString, QKeySequence> COtherPrograms::LoadKeys()
 bool COtherPrograms::SaveKeys(const QString& program, const QKeySequence& keys)
 {
     std::map<QString, QKeySequence> all = LoadKeys();
-    if (keys.isEmpty())
-        all.erase(program);
-    else
+    // Also from one that isn't installed now: when it comes back, neither of two would get them.
+    std::erase_if(all, [&](const auto& each) { return each.first == program || each.second == keys; });
+    if (!keys.isEmpty())
         all[program] = keys;
     QStringList lines;
     for (const auto& [name, sequence] : all)

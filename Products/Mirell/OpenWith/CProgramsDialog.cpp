@@ -232,11 +232,11 @@ void CProgramsDialog::accept()
         return;
     orv::CRegistryTransaction together;
     const auto keys = COtherPrograms::LoadKeys();
+    for (const auto& [name, before] : m_namesBefore) // first, since two may have swapped their names
+        COtherPrograms::SaveKeys(before, {});
     for (const auto& [name, before] : m_namesBefore)
-        if (const auto found = keys.find(before); found != keys.end()) {
-            COtherPrograms::SaveKeys(before, {});
+        if (const auto found = keys.find(before); found != keys.end())
             COtherPrograms::SaveKeys(name, found->second);
-        }
     COtherPrograms::SetAll(m_programs);
     if (const int chosen = m_preferred->currentIndex(); chosen >= 0)
         COtherPrograms::SetPreferred(m_programs[static_cast<size_t>(chosen)]);
