@@ -139,6 +139,7 @@ void COnlineSyncFolderDlg::accept()
     if (m_pair.localPath != local || m_pair.onlinePath != online) { // as if it were new
         m_pair.lastUploadType = 0;
         m_pair.lastSynchronised.clear();
+        m_pair.kept.clear();
     }
     m_pair.localPath = local;
     m_pair.onlinePath = online;

@@ -244,34 +244,52 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
     return DescribeDoubles(doubles);
 }
 
-// The first time, what has the same name may be another picture, of another camera or computer, and the service keeps
-// nothing of what it replaces. Here, the trash does.
+// The first time, what has the same name may be another picture, of another camera or computer. The service keeps
+// nothing of what it replaces, and here nobody would look for it in the trash. What people keep is asked about again.
 void CFolderSync::AskAboutTaken(Plan& plan, const Items& online)
 {
     const auto describe = [this](const Item& item) {
         return CollidingFile{m_dataManager.GetEntryForPath(item.path), item.size, orv::ToQDateTime(item.modified)};
     };
-    const bool mayRepeat = plan.up.size() > 1;
-    FileDecision decision;
-    if (m_pair.lastUploadType == 0)
-        erase_if(plan.up, [&](const auto& file) {
+    const auto ask = [&](std::vector<std::pair<Item, QString>>& files, const auto& find) {
+        std::map<QString, Item> taken; // by the names at the target
+        for (const auto& [item, name] : files)
+            if (m_pair.lastUploadType == 0 || m_pair.kept.contains(name.toLower()))
+                if (const std::optional<Item> there = find(item, name))
+                    taken.emplace(name, *there);
+        FileDecision decision;
+        erase_if(files, [&](const auto& file) {
             const auto& [item, name] = file;
-            const auto there = online.find(item.name.toLower());
-            if (m_isGivenUp || m_quit.stop_requested() || there == online.end())
+            const auto there = taken.find(name);
+            if (m_isGivenUp || m_quit.stop_requested() || there == taken.end())
                 return false;
             if (!decision.forAll && !m_port.Ask([&] {
                     decision = AskOnlineCollision(QApplication::activeWindow(),
                         orv::ToDisplayName(orv::GetFileNamePart(name)), describe(there->second), describe(item),
-                        mayRepeat);
+                        taken.size() > 1);
                 }))
                 decision = {};
             m_isGivenUp = decision.answer == FileOpAnswer::Cancel;
-            if (decision.answer == FileOpAnswer::Skip)
-                m_skipped << orv::ToDisplayName(name);
-            return decision.answer == FileOpAnswer::Skip;
+            m_kept.remove(name.toLower());
+            if (decision.answer != FileOpAnswer::Skip)
+                return false;
+            m_kept << name.toLower();
+            m_skipped << orv::ToDisplayName(name);
+            return true;
         });
-    m_isAgreed = !m_isGivenUp && m_skipped.isEmpty();
-    if (m_pair.lastUploadType == 0 && m_pair.direction != Direction::Both && !m_isGivenUp)
+    };
+    m_kept = m_pair.kept;
+    ask(plan.up, [&](const Item& item, const QString&) {
+        const auto there = online.find(item.name.toLower());
+        return there == online.end() ? std::nullopt : std::optional(there->second);
+    });
+    ask(plan.down, [&](const Item&, const QString& name) { // also what may not go up, such as a large film
+        const QString path = PathCombine(m_pair.localPath, name);
+        const auto there = orv::GetFileInfo(path);
+        return there ? std::optional(Item{name, path, there->modified, int64_t(there->size)}) : std::nullopt;
+    });
+    m_isAgreed = !m_isGivenUp;
+    if (m_pair.lastUploadType == 0 && m_pair.direction != Direction::Both && m_isAgreed)
         m_older = plan.older;
 }
 
@@ -314,7 +332,10 @@ QString CFolderSync::WaitFor(TransferKind kind, const std::vector<uint32_t>& ids
 {
     const auto get = [&](uint32_t id) { return m_transfers.Get(kind, id); };
     const auto isDone = [&](uint32_t id) { return get(id).state == Finished; };
-    const auto runs = [&](uint32_t id) { return !IsOver(get(id).state) && get(id).state != Paused; };
+    const auto runs = [&](uint32_t id) { // or will, as soon as the connection is back
+        const OnlineTransfer transfer = get(id);
+        return transfer.state == Failed ? transfer.goesOnByItself : !IsOver(transfer.state) && transfer.state != Paused;
+    };
     QStringList failed;
     for (auto next = ids.begin(); next != ids.end(); std::this_thread::sleep_for(200ms)) {
         const bool isThere = m_port.Ask([&] {

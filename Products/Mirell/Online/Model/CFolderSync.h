@@ -17,8 +17,10 @@ public:
     // What wasn't done, for people; empty: all was, or the person has cancelled it.
     [[nodiscard]] QString Run();
     [[nodiscard]] bool IsGivenUp() const { return m_isGivenUp; }
-    // Both folders were compared, and whatever differed may be replaced: from now on that needs no question.
+    // Both folders were compared, and the person was asked what may be replaced: from now on, only what was kept needs
+    // a question.
     [[nodiscard]] bool IsAgreed() const { return m_isAgreed; }
+    [[nodiscard]] const QSet<QString>& GetKept() const { return m_kept; }
     [[nodiscard]] UploadType GetUploadType() const { return m_type; }
     // After that: those that stay here, and the names of the ones that people don't know of yet.
     [[nodiscard]] const QSet<QString>& GetFilms() const { return m_films; }
@@ -67,7 +69,8 @@ private:
     UploadRules m_rules{};
     bool m_isGivenUp = false, m_isAgreed = false;
     QStringList m_badNames;      // here: the service can't keep them
-    QStringList m_skipped;       // here: the person keeps what the service has of the same name
+    QStringList m_skipped;       // the person keeps what the target has of the same name
+    QSet<QString> m_kept;        // see the pair
     QStringList m_older;         // at the source: the target has newer ones of the same names
     QSet<QString> m_films;       // here: the service doesn't take them
     QStringList m_onlineFolders; // below the folder, each behind the one that it is in

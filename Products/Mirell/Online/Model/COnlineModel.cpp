@@ -503,9 +503,10 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
             if (const QString older = sync.DescribeOlder(); !older.isEmpty())
                 told << older;
             if (sync.IsAgreed())
-                port.Post([change, id = id, type = int(sync.GetUploadType())] {
-                    change(id, [type](COnlineSyncFolderRec& now) {
+                port.Post([change, id = id, type = int(sync.GetUploadType()), kept = sync.GetKept()] {
+                    change(id, [&](COnlineSyncFolderRec& now) {
                         now.lastUploadType = now.lastUploadType == 0 ? type : now.lastUploadType;
+                        now.kept = kept;
                     });
                 });
             if (!problem.isEmpty()) {

@@ -79,8 +79,8 @@ QByteArray COnlineSyncList::ToBytes() const
     file.Put(s_end);
     int32_t number = 0;
     for (const auto& [id, pair] : m_pairs) {
-        for (const QString& film : pair.toldFilms)
-            file.Put(number).Put(film);
+        for (const QString& name : pair.toldFilms + pair.kept)
+            file.Put(number).Put(name);
         ++number;
     }
     return file.GetBytes();
@@ -107,8 +107,8 @@ bool COnlineSyncList::FromBytes(const QByteArray& bytes)
     if (file.GetText() != s_end || file.IsBroken())
         return false;
     for (int32_t number = file.GetNumber(); !file.IsBroken(); number = file.GetNumber())
-        if (const QString film = file.GetText(); size_t(number) < pairs.size())
-            pairs[size_t(number)].toldFilms << film;
+        if (const QString name = file.GetText(); size_t(number) < pairs.size())
+            (name.startsWith(u'/') ? pairs[size_t(number)].toldFilms : pairs[size_t(number)].kept) << name;
     for (const Pair& pair : pairs)
         Add(pair);
     return true;

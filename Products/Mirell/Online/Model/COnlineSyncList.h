@@ -19,10 +19,11 @@ struct COnlineSyncFolderRec {
     bool mirrors = false;          // what the source hasn't goes at the target; not for Both
     bool withSubfolders = true;    // isn't stored
     int32_t uploadType = 0;        // 0: that of the options
-    int32_t lastUploadType = 0;    // at the last run: after another choice, all go up again. 0 until the person has
-                                   // agreed that pictures online may be replaced
+    int32_t lastUploadType = 0;    // at the last run: after another choice, all go up again. 0 until the person was
+                                   // asked which pictures may be replaced
     QString lastSynchronised = {}; // local time, fourteen digits
-    QSet<QString> toldFilms = {};  // that the service doesn't take, as the person knows
+    QSet<QString> toldFilms = {};  // that the service doesn't take, as the person knows: whole paths
+    QSet<QString> kept = {};       // names below the folders, in lower case, which the person didn't want replaced
 
     bool operator==(const COnlineSyncFolderRec&) const = default;
 };

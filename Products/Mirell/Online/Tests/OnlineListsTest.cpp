@@ -110,6 +110,7 @@ TEST(SyncList, ComesBackFromItsFile)
     EXPECT_EQ(read.Get(read.FindByOnlinePath(u"Trips/Rome"_s)), pair);
     EXPECT_FALSE(read.FromBytes(list.ToBytes().chopped(2)));
     pair.toldFilms = {u"/home/ann/Rome/a.mov"_s, u"/home/ann/Rome/b.avi"_s};
+    pair.kept = {u"day 1/c.jpg"_s};
     list.Update(2, pair);
     list.Add({.localPath = u"/a"_s});
     ASSERT_TRUE(read.FromBytes(list.ToBytes()));

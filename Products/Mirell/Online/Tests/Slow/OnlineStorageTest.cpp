@@ -596,18 +596,21 @@ TEST_F(OnlineStorage, TheFirstSynchronisationAsksBeforeItReplacesWhatIsOnline)
     EXPECT_EQ(Names(u"Trip"_s), QStringList({u"a.jpg"_s, u"b.jpg"_s}));
     ASSERT_EQ(m_failures.size(), 1);
     EXPECT_TRUE(m_failures.takeFirst().contains(u"a.jpg"));
-    MakePicture(u"mine/c.jpg"_s, 40);
-    EXPECT_EQ(sync(122052), 1); // "Replace"
+    const auto setTime = [](const QString& path, int seconds) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite)
+            && file.setFileTime(QDateTime::currentDateTime().addSecs(seconds), QFileDevice::FileModificationTime));
+    };
+    setTime(MakePicture(u"mine/b.jpg"_s, 80), 5);
+    EXPECT_EQ(sync(122052), 1); // "Replace" only what was skipped: the other one was changed here
     EXPECT_EQ(getWidth(), 60);
+    EXPECT_EQ(Model().GetItem(Item(u"Trip/b.jpg"_s)).pixels.width(), 80);
 
     // From then on, what was changed here goes up, also to the folder's new name.
     Model().Rename(Item(u"Trip"_s)->GetPath(), u"Rome"_s, [](const QString&) {});
     ASSERT_TRUE(Waits([&] { return Model().GetSyncList().Get(id).onlinePath == u"Rome"; }));
     MakePicture(u"mine/a.jpg"_s, 80);
-    QFile file(picture);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite)
-        && file.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime));
-    file.close();
+    setTime(picture, 5);
     EXPECT_EQ(sync(122052), 0);
     Load(Item(u"Rome"_s));
     EXPECT_EQ(Model().GetItem(Item(u"Rome/a.jpg"_s)).pixels.width(), 80);
@@ -618,6 +621,25 @@ TEST_F(OnlineStorage, TheFirstSynchronisationAsksBeforeItReplacesWhatIsOnline)
     Model().GetSyncList().Update(id, {.localPath = m_folder.filePath(u"here/mine"_s), .onlinePath = u"Paris"_s});
     ASSERT_TRUE(Waits([&] { return !Model().IsSyncing(); }));
     EXPECT_EQ(Model().GetSyncList().Get(id).lastUploadType, 0);
+}
+
+TEST_F(OnlineStorage, TheFirstSynchronisationAsksBeforeItReplacesWhatIsHere)
+{
+    MakePicture(u"Trip/a.jpg"_s, 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"Trip"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    MakePictureOfYesterday(u"mine/a.jpg"_s, 60); // of another camera
+    const int id = Model().GetSyncList().Add({.localPath = m_folder.filePath(u"here/mine"_s),
+        .onlinePath = u"Trip"_s,
+        .direction = COnlineSyncFolderRec::Direction::Both});
+    for (const auto& [answer, width] : {std::pair(122053, 60), std::pair(122052, 40)}) { // "Skip", "Replace"
+        int questions = 0;
+        const auto person = AnswerWith(answer, questions);
+        EXPECT_TRUE(Model().StartSync({id}));
+        EXPECT_TRUE(Waits([&] { return !Model().IsSyncing(); }));
+        EXPECT_EQ(questions, 1);
+        EXPECT_EQ(QImage(m_folder.filePath(u"here/mine/a.jpg"_s)).width(), width);
+    }
 }
 
 TEST_F(OnlineStorage, ProposesAnOnlineFolderThatNoOtherPairHas)
