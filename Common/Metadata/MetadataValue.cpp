@@ -284,7 +284,9 @@ bool MetadataValue::SetFromText(const CMetadataFieldDefn* definition, const QStr
         return Set(definition, isNumber && second && parts.size() <= 2, value);
     }
     case FieldKind::SingleLookupList: {
-        const auto item = definition->FindLookupItemByKey(text);
+        auto item = definition->FindLookupItemByKey(text);
+        if (!item && !text.isEmpty() && definition->GetInfo().source == FieldSource::Iptc)
+            item = {0, 0, text, text}; // agencies have categories of their own
         return Set(definition, item.has_value(), item ? Items{*item} : Items());
     }
     case FieldKind::MultiLookupList:

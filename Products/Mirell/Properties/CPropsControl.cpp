@@ -476,7 +476,7 @@ protected:
     void Fill(const MergedValue& value) override
     {
         m_value = value;
-        m_list->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
+        m_list->setPlaceholderText(value.differs ? Str(DifferentValues) : value.GetText()); // other programs have more
         const int index = value.IsEmpty() || value.differs ? -1 : m_list->findText(value.GetText());
         m_list->setCurrentIndex(index < GetKeepIndex() ? index : -1);
     }

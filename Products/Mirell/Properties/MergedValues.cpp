@@ -151,6 +151,10 @@ MergedValue MergeSingle(METADATA_TAG tag, const CDirRefTable& entries, const std
         return hasValue ? value : MetadataValue();
     };
     MergedValue merged{read(entries[0])};
+    // The catalog keeps only the values that its lists have.
+    if (const FieldInfo& field = GetFieldInfo(tag); entries.GetCount() == 1 && merged.IsEmpty()
+        && field.source == FieldSource::Iptc && field.kind == FieldKind::SingleLookupList)
+        merged.value = ReadFromFile(*entries[0], tag);
     for (int i = 1; i < entries.GetCount() && !quit.stop_requested(); ++i)
         if (!read(entries[i]).Equals(merged.value))
             return {{}, true};

@@ -108,6 +108,18 @@ TEST_F(PropertiesFromCatalog, AKeywordThatIsTooLongForTheCatalogIsShownWholeAndC
     EXPECT_EQ(read().GetText(), u"sea"_s);
 }
 
+TEST_F(PropertiesFromCatalog, ACategoryThatOnlyAnotherProgramKnowsIsShown)
+{
+    WritePicture("a.jpg");
+    Open();
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"), {{MDSF_IPTC_CATEGORY, u"NAT"_s}}));
+    Scan();
+    Close();
+    Open();
+    const MergedValueMap values = MergeValues(CDirRefTable({Entry("a.jpg")}), {MDSF_IPTC_CATEGORY}, *data);
+    EXPECT_EQ(values.at(MDSF_IPTC_CATEGORY).GetText(), u"NAT"_s);
+}
+
 TEST_F(PropertiesFromCatalog, APictureThatOthersHaveRenamedKeepsItsStarsWhenATextIsWrittenIntoIt)
 {
     WritePicture("a.jpg");
