@@ -4,6 +4,8 @@
 #include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 
+#include <QRegion>
+
 #include <gtest/gtest.h>
 
 namespace orv {
@@ -19,14 +21,17 @@ QImage MakeStripes(QSize size)
     return picture;
 }
 
-QImage Painted(QImage picture, const QRect& area, Qt::GlobalColor colour)
+QImage Painted(QImage picture, const QRegion& area, Qt::GlobalColor colour)
 {
-    QPainter(&picture).fillRect(area, colour);
+    QPainter painter(&picture);
+    for (const QRect& part : area)
+        painter.fillRect(part, colour);
+    painter.end();
     return picture;
 }
 
 CDIBPtr Inpaint(
-    const QImage& picture, const QRect& hole, PixelFormat format = FormatBGRA32, const Progress& progress = {})
+    const QImage& picture, const QRegion& hole, PixelFormat format = FormatBGRA32, const Progress& progress = {})
 {
     CInpaintDParams params;
     params.SetMask(IP_ConvertPixelFormat(
@@ -51,6 +56,16 @@ TEST(Inpainting, TextureAndHorizonGoOnThroughTheHoleAndTheRestStays)
         EXPECT_LT(MeanDifference(filled.copy(hole), picture.copy(hole)), 3) << hole.x();
         EXPECT_EQ(MeanDifference(Painted(filled, hole, Qt::red), Painted(picture, hole, Qt::red)), 0);
     }
+}
+
+TEST(Inpainting, SpotsFarApartAreFilledEachFromWhatIsAroundIt)
+{
+    const QImage picture = MakeStripes({400, 300});
+    const QRegion spots = QRegion(20, 20, 30, 30) + QRegion(350, 240, 40, 40) + QRegion(60, 200, 20, 50);
+    const QImage filled = ToQImage(Inpaint(picture, spots)).convertToFormat(QImage::Format_RGB32);
+    for (const QRect& spot : spots)
+        EXPECT_LT(MeanDifference(filled.copy(spot), picture.copy(spot)), 3) << spot.x();
+    EXPECT_EQ(MeanDifference(Painted(filled, spots, Qt::red), Painted(picture, spots, Qt::red)), 0);
 }
 
 TEST(Inpainting, WithoutRoomForAPatchTheRimIsDrawnOverIt)
