@@ -202,17 +202,21 @@ QWidget* MakeCropSide(Page& page, Qt::Orientation axis)
                    : MakeCropLength(page, Str(26842, "Height"), &QRect::height, set);
 }
 
-// The frame keeps its size on paper.
+// The frame keeps its size on paper, also after a resolution for which the picture had too few pixels.
 QWidget* MakeResolution(Page& page)
 {
     auto* edit = new CMirellNumericEdit({.least = 1, .greatest = 10000});
     edit->setKeyboardTracking(false);
     page.Follow(edit, [&page, edit] { edit->SetValue(page.Values()["DPI"]); });
-    QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page, [&page](double resolution) {
-        const QSizeF size = QSizeF(GetCropFrame(page.Values()).size()) * (resolution / page.Values()["DPI"]);
-        page.Change("DPI", resolution);
-        SetCropSize(page, size);
-    });
+    const auto frame = [&page] { return std::pair(GetCropFrame(page.Values()).size(), page.Values()["DPI"]); };
+    QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page,
+        [&page, frame, last = std::pair<QSize, double>(), inches = QSizeF()](double resolution) mutable {
+            if (const auto now = frame(); now != last)
+                inches = QSizeF(now.first) / now.second;
+            page.Change("DPI", resolution);
+            SetCropSize(page, inches * resolution);
+            last = frame();
+        });
     return CaptionedRow(Str(143168, "Pixels per inch"), edit);
 }
 

@@ -378,10 +378,12 @@ TEST(FilterPages, ACropKeepsItsSizeOnPaperWhenTheResolutionChanges)
     const auto edits = crop.findChildren<CMirellNumericEdit*>();
     const auto resolution = std::ranges::find(edits, 300, &CMirellNumericEdit::GetInt);
     ASSERT_NE(resolution, edits.end());
-    (*resolution)->selectAll();
-    QTest::keyClicks(*resolution, u"150"_s);
-    QTest::keyClick(*resolution, Qt::Key_Return);
-    EXPECT_EQ(GetCropFrame(crop.Values()).size().width(), 100);
+    for (const auto& [typed, width] : {std::pair(u"150"_s, 100), {u"3000"_s, 400}, {u"300"_s, 200}}) {
+        (*resolution)->selectAll();
+        QTest::keyClicks(*resolution, typed);
+        (*resolution)->interpretText();
+        EXPECT_EQ(GetCropFrame(crop.Values()).size().width(), width);
+    }
 }
 
 TEST(FilterPages, LookingAtOtherSlidersIsNoChangeOfThePicture)
