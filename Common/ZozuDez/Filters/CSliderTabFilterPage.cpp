@@ -419,6 +419,8 @@ bool CSliderTabFilterPage::LoadSettings(const QString& text)
         m_description.fitToPicture(*values, PictureSize());
     if (values)
         Change(WithWork(std::move(*values)));
+    if (values && m_description.whenLoaded)
+        m_description.whenLoaded(*this);
     return values.has_value();
 }
 

@@ -115,6 +115,7 @@ struct FilterDescription {
 
     // Only for its page: takes a view tool; sets what depends on the picture, when it opens and when it is reset.
     FilterRow::Action useTool;
+    FilterRow::Action whenLoaded; // finds anew what suited the picture for which the settings were stored
     std::function<void(FilterValues&, QSize picture)> fitToPicture;
 };
 

@@ -54,6 +54,12 @@ std::string BandKey(LightSide side, int band)
     return Numbered(side == Brightening ? "BrightenBand" : "DarkenBand", band + 1);
 }
 
+// Set while the bands are what the side's slider makes of the picture. So spelt in stored settings.
+const char* FittedKey(LightSide side)
+{
+    return side == Brightening ? "AutoBrigthening" : "AutoDarkening";
+}
+
 // Measures a picture, and shapes the curves for it.
 struct Equalizer {
     CLocalContrastEnhancement filter;
@@ -292,16 +298,26 @@ void FitBands(Page& page, LightSide side)
     FilterValues values = page.Edited();
     std::vector<double> weights = CSampledEqualizer::Of(page).curves.FitBands(
         side, MayClip(side), values.Int("NumToneBands"), std::pow(values[MasterKey(side)] / 100, 2));
+    if (weights.empty()) // there is no picture to measure
+        return;
     weights.resize(MostBands);
     for (int band = 0; band < MostBands; ++band)
         values.Set(BandKey(side, band), weights[size_t(band)] * 100);
-    page.Change(values);
+    page.Change(values.Set(FittedKey(side), double(values[MasterKey(side)] != 0)));
 }
 
 void FitAllBands(Page& page)
 {
     FitBands(page, Brightening);
     FitBands(page, Darkening);
+}
+
+// Settings of another picture: what was set by hand stays.
+void FitLoadedBands(Page& page)
+{
+    for (const LightSide side : {Brightening, Darkening})
+        if (page.Values()[FittedKey(side)] != 0)
+            FitBands(page, side);
 }
 
 double AutomaticBrightening(Page& page)
@@ -331,7 +347,7 @@ void DragBands(Page& page, LightSide side, int level, double by)
         values.Set(BandKey(side, band),
             values[BandKey(side, band)] + (side == Brightening ? by : -by) * 0.5 * std::exp(-distance * distance / 2));
     }
-    page.Change(values);
+    page.Change(values.Set(FittedKey(side), 0.0));
 }
 
 void PickBands(Page& page, LightSide side, int level, Qt::KeyboardModifiers /*keys*/)
@@ -361,8 +377,9 @@ FilterRow BandSliders(LightSide side)
             slider->setMinimumWidth(20);
             row->addWidget(slider, 1);
             for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
-                QObject::connect(slider, signal, &page,
-                    [=, &page](double value) { page.Change(BandKey(side, band), value * sign); });
+                QObject::connect(slider, signal, &page, [=, &page](double value) {
+                    page.Change(page.Edited().Set(BandKey(side, band), value * sign).Set(FittedKey(side), 0.0));
+                });
             page.Follow(slider, [=, &page] {
                 slider->setVisible(band < page.Values().Int("NumToneBands"));
                 if (const double value = page.Values().Int(BandKey(side, band)) * sign; slider->GetValue() != value)
@@ -506,7 +523,9 @@ void DescribeEqualizer(FilterDescriptions& pages)
     for (int band = 0; band < MostBands; ++band)
         for (const LightSide side : {Brightening, Darkening})
             bands.With({Stored(keys.emplace_back(BandKey(side, band)), 0, 100, 2)});
+    bands.With({Stored(FittedKey(Brightening), 0, 1), Stored(FittedKey(Darkening), 0, 1)});
     bands.hasEffect = IsSet(keys);
+    bands.whenLoaded = FitLoadedBands;
 
     FilterDescription& curves
         = AddPage(pages, "LCECurves", Str(8145, "Curves"), ShapeBySliders)

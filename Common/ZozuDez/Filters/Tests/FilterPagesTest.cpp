@@ -440,6 +440,36 @@ TEST(FilterPages, ADoubleClickOnTheCurvesSetsTheSliderForThatTone)
     }
 }
 
+TEST(FilterPages, BandsThatTheirSliderMadeSuitEachPictureAndThoseSetByHandStay)
+{
+    const auto move = [](CSliderTabFilterPage& page, const QString& name, double value) {
+        for (auto* line : page.findChildren<CMirellSpinControlAndSlider*>())
+            if (line->Slider()->accessibleName() == name)
+                return line->Slider()->SetValueByUser(value, CValueControl::Settled::Yes);
+        ADD_FAILURE() << name.toStdString();
+    };
+    QImage dark = MakeTestPicture(400, 300);
+    QPainter(&dark).fillRect(dark.rect(), QColor(0, 0, 0, 200));
+    QString fitted, byHand;
+    {
+        PageTest test(FromQImage(dark));
+        CSliderTabFilterPage& page = test.Open("LCEBands");
+        move(page, u"Brightening"_s, 60);
+        fitted = page.SaveSettings();
+        move(page, u"Brighten band 2"_s, 35);
+        byHand = page.SaveSettings();
+    }
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("LCEBands");
+    move(page, u"Brightening"_s, 60);
+    const FilterValues suitable = page.Values();
+    EXPECT_NE(page.SaveSettings(), fitted);
+    ASSERT_TRUE(page.LoadSettings(byHand));
+    EXPECT_EQ(page.SaveSettings(), byHand);
+    ASSERT_TRUE(page.LoadSettings(fitted));
+    EXPECT_EQ(page.Values(), suitable);
+}
+
 TEST(FilterPages, WhileItsRangeIsDraggedABrushShowsTheTonesThatItReaches)
 {
     PageTest test;
