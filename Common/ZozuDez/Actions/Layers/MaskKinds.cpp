@@ -24,7 +24,7 @@ struct CAddLayerMaskAction : CLayerAction {
     [[nodiscard]] FieldList Fields() override { return {{"Transparent", shows}}; }
     [[nodiscard]] QString GetName() const override
     {
-        return shows ? Str(25647, "Add transparent mask") : Str(25648, "Add mask");
+        return shows ? Str(25647, "Add white mask") : Str(25648, "Add black mask");
     }
     [[nodiscard]] bool Apply(State& state, int layer) const override { return state.Masks().ResetMask(layer, shows); }
 };
@@ -184,7 +184,7 @@ ActionRows GetMaskRows()
     constexpr auto Layer = ActionFamily::Layer;
     constexpr auto Step = ActionStepType::LayerProperty;
     static constexpr ActionKind s_rows[] = {
-        {Layer, 4, "AddLayerMask", TextId(25648, "Add mask"), Step, 0, MakeAction<CAddLayerMaskAction>},
+        {Layer, 4, "AddLayerMask", TextId(25648, "Add black mask"), Step, 0, MakeAction<CAddLayerMaskAction>},
         {Layer, 5, "AddLayerMaskFromSelection", TextId(25649, "Add mask from selection"), Step, 0,
             MakeAction<CAddLayerMaskFromSelectionAction>, 2},
         {Layer, 11, "SetLayerMaskFeathering", TextId(418, "Feather mask"), Step, ActionKind::Repeats,
