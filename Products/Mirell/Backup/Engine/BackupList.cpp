@@ -17,11 +17,19 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr auto s_lastFolder = "BackupLastLocal"_L1, s_lostUnit = "BackupLostWithDrive"_L1,
+               s_unfinished = "BackupsUnfinished"_L1,
                s_restores = "BackupRestores"_L1; // "begin-end-unit begin-end-unit"
 
 orv::RegKey Settings()
 {
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
+
+QStringList GetUnfinishedBackups()
+{
+    QStringList units;
+    static_cast<void>(Settings().GetMultiString(s_unfinished, units));
+    return units;
 }
 
 void AddUnitsIn(const QString& folder, std::vector<CBackupInfo>& backups)
@@ -74,6 +82,13 @@ void RemoveLostBackup()
         Settings().SetString(s_lostUnit, {});
 }
 
+void NoteUnfinishedBackup(const QString& unitPath, bool isUnfinished)
+{
+    QStringList units = GetUnfinishedBackups();
+    if (units.removeAll(unitPath) > 0 || isUnfinished)
+        static_cast<void>(Settings().SetMultiString(s_unfinished, isUnfinished ? units << unitPath : units));
+}
+
 void NoteRestore(const RestoreTime& time)
 {
     constexpr qsizetype most = 20;
@@ -105,9 +120,10 @@ std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& c
             folders << folder;
     for (const QString& folder : folders)
         AddUnitsIn(folder, backups);
+    const QStringList unfinished = GetUnfinishedBackups();
     for (CBackupInfo& unit : known) { // also those whose disk isn't there
         const auto isUnit = [&](const CBackupInfo& there) { return BackupSet::IsSameUnit(there, unit); };
-        if (std::ranges::none_of(backups, isUnit)
+        if (!unfinished.contains(unit.backupPath) && std::ranges::none_of(backups, isUnit)
             && (orv::StaysSilent(orv::GetParentPath(unit.backupPath)) || !orv::FileExists(unit.backupPath)))
             backups.push_back(std::move(unit));
     }

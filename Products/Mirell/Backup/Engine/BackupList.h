@@ -14,6 +14,8 @@ void RememberBackup(const QString& catalogPath, const QString& unitPath); // and
 // One that couldn't be finished, because its drive was taken away, is removed once that is back.
 void NoteLostBackup(const QString& unitPath);
 void RemoveLostBackup();
+// Until a backup is whole it isn't listed: after a kill, its disk may be away and can't tell.
+void NoteUnfinishedBackup(const QString& unitPath, bool isUnfinished);
 // What a restore has written is as the backup has it, though the disk says that it was changed since. Without this the
 // next backup would hold all of it again, and a disk that is full of them has no room for that.
 struct RestoreTime {

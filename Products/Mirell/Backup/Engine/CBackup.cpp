@@ -424,8 +424,10 @@ void CBackup::RemoveUnfinished(CDatabaseAccess& database)
     if (!database.Do(Request::GetBackupList, units))
         return;
     for (const CBackupInfo& unit : units)
-        if (CProvedCopies::DiscardUnfinished(unit.backupPath))
+        if (CProvedCopies::DiscardUnfinished(unit.backupPath)) {
             database.Do(Request::RemoveBackupUnit, unit.unitID);
+            NoteUnfinishedBackup(unit.backupPath, false);
+        }
 }
 
 QString CBackup::Work(CProvedCopies& copies)
@@ -496,7 +498,9 @@ BackupReport CBackup::Run(const BackupProgress& progress)
 
     BackupSet::UserFolders::Present().StoreIn(m_info);
     m_info.unitID = 0;
+    NoteUnfinishedBackup(m_info.backupPath, true);
     if (m_database.Insist(Request::AddBackupUnit, m_updates, m_info) != CatalogResult::Done) {
+        NoteUnfinishedBackup(m_info.backupPath, false);
         copies.Discard();
         return fail(Str(11480, "The backup couldn't be added to the catalog."));
     }
@@ -514,10 +518,13 @@ BackupReport CBackup::Run(const BackupProgress& progress)
         }
         if (m_database.Insist(Request::RemoveBackupUnit, m_info.unitID) != CatalogResult::Done)
             qWarning("the catalog keeps the record of a backup that wasn't made");
+        else
+            NoteUnfinishedBackup(m_info.backupPath, false);
         m_report.wasCancelled = m_isCancelled;
         return m_report;
     }
     copies.Keep();
+    NoteUnfinishedBackup(m_info.backupPath, false);
     m_report.isDone = true;
     m_report.unit = m_info;
     return m_report;

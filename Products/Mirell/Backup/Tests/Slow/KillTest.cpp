@@ -80,6 +80,11 @@ TEST_F(Killed, ABackupLeavesTheCatalogAndTheEarlierOnes)
         ExpectWholeCatalog();
     }
     Open();
+    const QString backups = Path("backups"), away = Path("away");
+    ASSERT_TRUE(orv::RenameFile(backups, away));
+    for (const CBackupInfo& unit : FindBackups(data->GetDatabase(), Path("catalog")))
+        EXPECT_TRUE(BackupSet::ReadUnit(QString(unit.backupPath).replace(backups, away))) << "it was killed";
+    ASSERT_TRUE(orv::RenameFile(away, backups));
     const BackupReport next = BackUp(&first);
     EXPECT_TRUE(next.isDone) << next.failure.toStdString();
     for (const CBackupInfo& unit : FindBackupsIn(Path("backups")))
