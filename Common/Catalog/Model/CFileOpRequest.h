@@ -9,6 +9,7 @@
 // Entries, catalog and open windows follow what happens on the disk.
 #pragma once
 
+#include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 #include <functional>
@@ -72,6 +73,8 @@ public:
     bool keepMetadata = true;   // else copies come without related files, develop settings and snapshots
     bool withSubfolders = true; // of folders that go into an archive
     bool keepExclusion = true;  // folders that are kept out of the catalog are so at their new place too
+    // Asked when a picture has arrived in the private folder and is about to leave its old place.
+    std::function<orv::Result<>(const IDirEntry&)> mayHide;
 
     FileOpResult Run();
     [[nodiscard]] const QString& GetError() const { return m_error; } // for the person; may be empty

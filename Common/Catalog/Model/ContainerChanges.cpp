@@ -497,7 +497,11 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
                 return orv::Failure(orv::Str(59104, "Another program changed the file meanwhile.").toStdString());
             if (IsContained(*entry) || entry->IsLink())
                 return {};
-            return hides ? LeaveCatalogAndDisk(files[i]) : orv::DeleteFile(path);
+            if (!hides)
+                return orv::DeleteFile(path);
+            if (const auto allowed = m_request.mayHide ? m_request.mayHide(*entry) : orv::Result<>(); !allowed)
+                return allowed;
+            return LeaveCatalogAndDisk(files[i]);
         };
         // Who gives up on one picture is asked no more, and the others still go.
         const Step step = goes && result == FileOpResult::Done ? Try(leave)

@@ -489,6 +489,28 @@ TEST_F(ArchiveFolders, APictureThatOthersSaveMeanwhileStaysWithItsSidecar)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+TEST_F(ArchiveFolders, APictureThatMayNotBeHiddenByNowStays)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    CFileOpRequest request(FileOpKind::Move);
+    request.AddEntries(CDirRefTable({Entry("a.jpg"), Entry("b.jpg")}));
+    request.targetFolder = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    request.mayHide = [&](const IDirEntry& entry) {
+        return &entry == Entry("a.jpg").Get() ? orv::Result<>(orv::Failure("somebody edits it")) : orv::Result<>();
+    };
+    request.decide = [](const FileOpContext& context) {
+        return context.state == FileOpContext::State::Failed ? FileOpAnswer::Skip : FileOpAnswer::Continue;
+    };
+    EXPECT_EQ(request.Run(), FileOpResult::Done);
+    EXPECT_THAT(Names(Entry("")), UnorderedElementsAre("a.jpg", "below"));
+    EXPECT_THAT(Names(request.targetFolder), ElementsAre("b.jpg"));
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 // Large folders take minutes, and people go on with the next one.
 TEST_F(ArchiveFolders, WhatGoesToThePrivateFolderDoesNotWaitForOthers)
 {

@@ -326,8 +326,16 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
     });
     m_lastProgress.start();
     CPrivateFolderRoot::Use use; // a window that closes now waits until all is there
-    if (hides)
+    if (hides) {
         use = CPrivateFolderRoot::Get(m_dataManager)->BeginUse();
+        m_request.mayHide = [this](const IDirEntry& entry) -> orv::Result<> { // somebody may have begun meanwhile
+            bool isEdited = false;
+            m_port.Ask([&] { isEdited = HasUnsavedWork({entry.GetPath()}); });
+            if (isEdited)
+                return orv::Failure(Str(298, "A picture is still being edited or developed.").toStdString());
+            return {};
+        };
+    }
     m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths, use](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
         port.Post([this, result = Run(entries, paths)] { Finish(result); });
