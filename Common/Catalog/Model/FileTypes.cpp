@@ -56,12 +56,19 @@ private:
         for (const CDBFileTypeRec& known : types)
             if (known.NAME == format.name)
                 type = known;
-        if (type.FILE_TP_ID == 0) {
+        QStringList extensions = type.EXT_LIST.split(u',', Qt::SkipEmptyParts);
+        const qsizetype known = extensions.size();
+        for (const QString& extension : format.extensions)
+            if (!extensions.contains(extension, Qt::CaseInsensitive))
+                extensions << extension.toUpper();
+        if (extensions.size() > known) { // another version may read more of them
+            type.EXT_LIST = extensions.join(u',');
             type.NAME = format.name;
-            type.EXT_LIST = format.extensions.join(u',').toUpper();
-            if (!m_database.Do(Request::AddFileType, type))
+            const bool isNew = type.FILE_TP_ID == 0;
+            if (!(isNew ? m_database.Do(Request::AddFileType, type) : m_database.Do(Request::EditFileType, type)))
                 return;
-            m_database.LinkToAssetType(type.FILE_TP_ID, format.extensions.value(0));
+            if (isNew)
+                m_database.LinkToAssetType(type.FILE_TP_ID, format.extensions.value(0));
         }
         const auto imageType = ObtainImageType(format.name, QString::number(format.code));
         for (const QString& extension : format.extensions)

@@ -766,6 +766,11 @@ TEST_F(CatalogTest, PicturesThatNothingCouldReadAreReadOnceADecoderHasCome)
     Scan("", scan);
     const int64_t id = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
     const FileTime taken = Entry("a.jpg")->GetCatalogDate(LoadMode::Catalog);
+    CollectionClass<CDBFileTypeRec> types;
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::GetFileTypeList, u"JPG"_s, types));
+    CDBFileTypeRec jpeg = *types.begin();
+    jpeg.EXT_LIST = u"JPE"_s; // all that the decoder of before could read
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::EditFileType, jpeg));
     CDBFileTypeRec before{.NAME = CDatabaseAccess::GetProvisionalTypeName(u"JPG"_s), .EXT_LIST = u"JPG"_s};
     ASSERT_TRUE(data->GetDatabase()->Do(Request::AddFileType, before));
     ASSERT_TRUE(data->GetDatabase()->ChangeAssets({id},
@@ -790,6 +795,7 @@ TEST_F(CatalogTest, PicturesThatNothingCouldReadAreReadOnceADecoderHasCome)
         Open();
         Scan("", scan);
     }
+    EXPECT_EQ(data->GetDatabase()->GetFileTypeIDByExtension(u"JPG"_s), jpeg.FILE_TP_ID);
 }
 
 // A connection has some seventy tables; opening one for each of them kept the first thumbnails waiting.
