@@ -162,7 +162,11 @@ void CCatalogWriter::Write(Batch& batch)
             picture.entry->GetParent()->GetFolder()->ForgetRecord();
         result = WriteRecords(batch.pictures);
     }
-    for (; IsBusy(result); result = WriteRecords(batch.pictures)) { // those that were written already are found again
+    // Those that were written already are found again. While others hold the catalog for long, questions stay without
+    // an answer, as when its disk is away.
+    constexpr int MostUnanswered = 10;
+    for (int unanswered = 0; IsBusy(result) || (result == CatalogResult::QueryFailed && ++unanswered < MostUnanswered);
+         result = WriteRecords(batch.pictures)) {
         std::unique_lock lock(m_lock);
         if (m_changed.wait_for(lock, 50ms, [this] { return m_stopping; }))
             return;
@@ -192,8 +196,12 @@ CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
     std::vector<Before> before;
     std::vector<CDBAssetRec> records;
-    for (const ScannedPicture& picture : pictures)
+    const CCatalogAnswers answers;
+    for (const ScannedPicture& picture : pictures) {
         records.push_back(MakeRecord(picture, before.emplace_back(LookAtRecord(picture))));
+        if (!answers.AreComplete()) // it seems to have no folder or no type
+            return CatalogResult::QueryFailed;
+    }
     int32_t missing = 0;
     if (const CatalogResult written = database.Ask(Request::UpdateAssets, records, true, true, missing);
         written != CatalogResult::Done)
