@@ -1,5 +1,6 @@
 #include "Products/Mirell/Search/CSearchMainWnd.h"
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CSearchOptions.h"
 #include "Common/Settings/ModeOptions.h"
@@ -16,6 +17,7 @@
 #include "Products/Mirell/SearchRules/SavedSearchUT.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/ListingNotice.h"
 
 #include <QFrame>
 #include <QKeyEvent>
@@ -268,9 +270,13 @@ void CSearchMainWnd::StartSearch()
     m_threads.QuitAll(false);
     m_threads.Start(QStringLiteral("Prepare search"),
         [this, port = m_port, pane, text, data = m_browser.GetDataManager()](auto& quit) {
-            port.Post([this, pane, text, query = MakeCatalogQuery(pane->search, *data), stop = quit.GetStopToken()] {
+            const CCatalogAnswers answers;
+            const CatalogQuery query = MakeCatalogQuery(pane->search, *data);
+            port.Post([this, pane, text, query, isComplete = answers.AreComplete(), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
+                if (!isComplete) // its categories seem to be gone
+                    return ShowListingNotice(m_browser, Str(29726, "MirellDesk couldn't connect to the catalog."));
                 if (!pane->search.catalogOnly)
                     CSearchPreScanDlg::Scan(m_browser, query);
                 m_browser.OnSearchSelected(query, text);

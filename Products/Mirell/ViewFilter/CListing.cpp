@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
@@ -225,6 +226,7 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
     m_threads.Start(u"Read saved searches"_s,
         [this, port = m_port, param, names = m_shown.catalog.savedSearches, data = m_browser.GetDataManager(),
             mayScan = !m_keepsPlace && !selectAnother](auto& quit) mutable {
+            const CCatalogAnswers answers;
             std::vector<CatalogQuery> toScan;
             QString damaged;
             for (const QString& name : names) {
@@ -239,10 +241,13 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
                     toScan.push_back(param.query.singleSearches.back());
             }
             param.query.findsNothing = param.query.singleSearches.empty();
-            port.Post([this, param, toScan, damaged, stop = quit.GetStopToken()] {
-                if (!damaged.isEmpty() && !stop.stop_requested())
-                    ShowListingNotice(
-                        m_browser, orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged));
+            const QString fault = !answers.AreComplete()
+                ? orv::Str(29726, "MirellDesk couldn't connect to the catalog.") // categories seem to be gone
+                : !damaged.isEmpty() ? orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged)
+                                     : QString();
+            port.Post([this, param, toScan, fault, stop = quit.GetStopToken()] {
+                if (!fault.isEmpty() && !stop.stop_requested())
+                    ShowListingNotice(m_browser, fault);
                 for (const CatalogQuery& query : toScan)
                     if (!stop.stop_requested())
                         CSearchPreScanDlg::Scan(m_browser, query);
