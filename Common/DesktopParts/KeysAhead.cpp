@@ -72,6 +72,12 @@ public:
             End();
     }
 
+    void Drop()
+    {
+        if (m_asking)
+            Forget();
+    }
+
     void Begin(QWidget& window)
     {
         const bool isOurs = m_window || QGuiApplication::focusWindow(); // else somebody types into another program
@@ -331,6 +337,12 @@ void LetKeysGo()
 {
     if (CKeysAhead* const keys = GetKeys())
         keys->LetGo();
+}
+
+void ForgetHeldKeys()
+{
+    if (CKeysAhead* const keys = GetKeys())
+        keys->Drop();
 }
 
 } // namespace orv

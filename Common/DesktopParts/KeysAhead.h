@@ -18,6 +18,7 @@ void LeadKeysBackFrom(QWidget& dialog);
 // For a command whose dialog opens only when a worker has read what it shows: what is typed from now on waits for it.
 // It is forgotten when another window comes instead, when somebody clicks, and after 5 seconds.
 void HoldKeysForDialog();
-void LetKeysGo(); // to a field that has opened in the same window instead
+void LetKeysGo();      // to a field that has opened in the same window instead
+void ForgetHeldKeys(); // nothing has opened
 
 } // namespace orv

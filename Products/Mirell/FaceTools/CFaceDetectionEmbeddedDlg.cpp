@@ -1,5 +1,6 @@
 #include "Products/Mirell/FaceTools/CFaceDetectionEmbeddedDlg.h"
 
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -11,6 +12,7 @@
 
 using namespace orv;
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using State = CFaceDetectionController::State;
 
 CFaceDetectionEmbeddedDlg::CFaceDetectionEmbeddedDlg(
@@ -40,6 +42,10 @@ CFaceDetectionEmbeddedDlg::CFaceDetectionEmbeddedDlg(
         for (CFaceRow* const row : m_rows)
             row->EndEditing();
     });
+    // The catalog answers sooner. Who has to wait for a search goes on with something else.
+    m_firstName.setSingleShot(true);
+    m_firstName.setInterval(1s);
+    connect(&m_firstName, &QTimer::timeout, this, &orv::ForgetHeldKeys);
     Show();
 }
 
@@ -83,6 +89,8 @@ void CFaceDetectionEmbeddedDlg::Show()
 {
     const bool hasFaces = !m_controller.GetFaces().empty();
     ShowFaces();
+    if (m_firstName.isActive())
+        GoToFirstName();
     const std::pair now(hasFaces ? State::Searched : m_controller.GetState(), m_controller.GetProblem());
     if (m_pMessage && m_told == now && m_hasTold == hasFaces)
         return;
@@ -134,6 +142,16 @@ void CFaceDetectionEmbeddedDlg::GoOnFrom(const CFaceRow* row)
 
 void CFaceDetectionEmbeddedDlg::EditFirstName()
 {
-    if (!m_rows.empty())
-        m_rows.front()->EditName();
+    m_firstName.start();
+    orv::HoldKeysForDialog(); // else the name would be commands for the picture
+    GoToFirstName();
+}
+
+void CFaceDetectionEmbeddedDlg::GoToFirstName()
+{
+    if (m_rows.empty()) // the pane was just opened, or there are none
+        return;
+    m_firstName.stop();
+    m_rows.front()->EditName();
+    orv::LetKeysGo();
 }

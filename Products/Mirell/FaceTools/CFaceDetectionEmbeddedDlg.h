@@ -6,6 +6,7 @@
 #include "Products/Mirell/FaceTools/CFaceDetectionController.h"
 
 #include <QScrollArea>
+#include <QTimer>
 
 class CFaceRow;
 class QVBoxLayout;
@@ -16,7 +17,7 @@ public:
     CFaceDetectionEmbeddedDlg(CFaceDetectionController& controller, std::function<void()> search, QWidget* parent);
     ~CFaceDetectionEmbeddedDlg() override;
 
-    void EditFirstName();
+    void EditFirstName(); // as soon as the faces are there
 
 Q_SIGNALS:
     void Left(); // by Escape: the keyboard goes back to the picture
@@ -26,6 +27,7 @@ private:
     void ShowFaces();
     [[nodiscard]] QWidget* MakeMessage() const;
     void GoOnFrom(const CFaceRow* row);
+    void GoToFirstName();
 
     CFaceDetectionController& m_controller;
     const std::function<void()> m_search; // asked for by a button
@@ -34,4 +36,5 @@ private:
     QWidget* m_pMessage = nullptr; // in place of rows, or below them
     std::pair<CFaceDetectionController::State, QString> m_told;
     bool m_hasTold = false;
+    QTimer m_firstName; // runs while its face may still come
 };
