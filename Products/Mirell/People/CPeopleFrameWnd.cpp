@@ -32,7 +32,7 @@ using orv::Str;
 namespace {
 
 constexpr int MenuNumber = 41492;
-constexpr auto s_layout = "Layout"_L1;
+constexpr auto s_layout = "Layout"_L1, s_closedPanes = "ClosedPanes"_L1;
 
 } // namespace
 
@@ -49,6 +49,12 @@ CPeopleFrameWnd::~CPeopleFrameWnd()
     if (!IsActivated())
         return;
     GetSectionKey().SetBinary(s_layout, SaveLayout());
+    NoteClosedPanes();
+    QStringList closed;
+    for (const auto& [id, state] : m_panesOfViews)
+        if (state.isClosed)
+            closed << QString::number(id);
+    GetSectionKey().SetMultiString(s_closedPanes, closed);
     for (auto* const place : {&m_named, &m_person, &m_unnamed, &m_suggested, &m_similar}) {
         (*place)->source.disconnect();
         delete (*place)->list; // it asks the pictures
@@ -85,6 +91,10 @@ void CPeopleFrameWnd::CreateFrame()
     m_usualLayout = SaveLayout();
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
+    QStringList closed;
+    static_cast<void>(GetSectionKey().GetMultiString(s_closedPanes, closed)); // none yet
+    for (const QString& id : closed)
+        m_panesOfViews[id.toInt()].isClosed = true;
     connect(m_document.get(), &CPeopleModeDocument::UnnamedViewTypeChanged, this, [this] {
         if (m_kind == PeopleViewKind::Unnamed)
             ShowUnnamedView();

@@ -68,6 +68,7 @@ private:
 
     // PeopleViews.cpp: what it shows
     void ShowView(PeopleViewKind kind);
+    void NoteClosedPanes();                 // of the view that is shown
     enum class Content { Other, AsBefore }; // as before, selection and place stay
     void LoadView(Content content = Content::Other);
     void NameSuggestions();

@@ -110,8 +110,16 @@ void CPeopleFrameWnd::OpenPerson(PersonID personID)
     LoadView();
 }
 
+void CPeopleFrameWnd::NoteClosedPanes()
+{
+    for (auto& [id, state] : m_panesOfViews)
+        if (state.isWanted)
+            state.isClosed = !Pane(id)->IsOpen() && !IsHiddenWithItsSide(*Pane(id));
+}
+
 void CPeopleFrameWnd::ShowView(PeopleViewKind kind)
 {
+    NoteClosedPanes();
     m_kind = kind;
     const bool isUnnamed = kind == PeopleViewKind::Unnamed;
     m_views->setCurrentIndex(static_cast<int>(kind));
@@ -121,8 +129,6 @@ void CPeopleFrameWnd::ShowView(PeopleViewKind kind)
     const auto showPane = [this](int id, bool isWanted) {
         CMirellDockingControlBar* const pane = Pane(id);
         PaneOfView& state = m_panesOfViews[id];
-        if (state.isWanted)
-            state.isClosed = !pane->IsOpen() && !IsHiddenWithItsSide(*pane);
         state.isWanted = isWanted;
         if (!isWanted)
             pane->SetAutoHide(false);
