@@ -19,7 +19,7 @@ with Desktop(sys.argv[1]) as desktop:
     (entries / "test-editor.desktop").write_text(
         f'[Desktop Entry]\nType=Application\nName=Test editor\nExec="{editor}" --open %F\nMimeType=image/jpeg;\n')
 
-    former = entries / "former.desktop"
+    former, away = entries / "former.desktop", desktop.home / "former.desktop"
     former.write_text((entries / "test-editor.desktop").read_text().replace("Test", "Former"))
 
     for name, answer in {"xdg-mime": "echo writer.desktop", "xdg-open": f"exec '{editor}' \"$1\""}.items():
@@ -48,7 +48,12 @@ with Desktop(sys.argv[1]) as desktop:
     said.unlink()
     assert "2 files,   0 folders," in text and odd.name in text, text
 
-    # Keys of one's own. A program that has gone since doesn't keep them.
+    def look_for_programs():
+        program.menu("File", "Open with")
+        program.keys("Escape", "Escape", "Escape")
+        program.wait_idle()
+
+    # Keys of one's own. A program that has gone since doesn't keep them, also when it comes back.
     def give_keys(name):
         program.menu("Window", "Customise…")
         program.click("Keyboard")
@@ -61,11 +66,11 @@ with Desktop(sys.argv[1]) as desktop:
         program.click("Apply")
         program.wait_title("For others")
     give_keys("Former editor")
-    former.unlink()
-    program.menu("File", "Open with")  # looks which there are
-    program.keys("Escape", "Escape", "Escape")
-    program.wait_idle()
+    former.rename(away)
+    look_for_programs()
     give_keys("Test editor")
+    away.rename(former)
+    look_for_programs()
     program.click_row(first.name)
     program.keys("ctrl+alt+j")
     wait_said("--open", first)
