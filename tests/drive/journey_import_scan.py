@@ -116,7 +116,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.click("Finish")
     program.close()
 
-    # Killed in the middle of a document: the catalog has its pages as soon as somebody scans again.
+    # Killed in the middle of a document: the catalog has its pages as soon as somebody scans again, and their drive is there.
     (drivers / "test.conf").write_text("\n".join(settings) + "\n")
     desktop.run(desktop.build / "bin/regedit", "delete", r"User\Software\Orv Systems\Mirell Hemlar\250", "ScannerSettings")
     program = desktop.start("MirellDesk", pictures)
@@ -130,8 +130,15 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.click("Scan")
     program.row("Page 002.tif")
     program.kill()
+    day, away = next(pictures.rglob("Page 001.tif")).parent.parent, desktop.home / "away"
+    day.rename(away)
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
+    program.menu("File", "Import", "From a scanner…")
+    program.wait_title("Scan")
+    program.keys("Escape")
+    program.wait_title("Pictures")
+    away.rename(day)
     program.menu("File", "Import", "From a scanner…")
     program.wait_title("Scan")
     catalog = next(desktop.home.rglob("Asset.dbf"))

@@ -26,6 +26,7 @@ TwainWizardSettings TwainWizardSettings::Load()
     settings.sequence = int(std::min(key.GetDWORD(u"TwainWizardSequence"_s, 1), 999'999'999U));
     settings.filename = key.GetString(u"TwainWizardFilename"_s).value_or(QString());
     settings.pagesFolder = key.GetString(u"TwainWizardPagesFolder"_s).value_or(QString());
+    static_cast<void>(key.GetMultiString(u"TwainWizardPagesFolders"_s, settings.leftOut)); // mostly none
     return settings;
 }
 
@@ -39,6 +40,7 @@ void TwainWizardSettings::Save() const
     key.SetDWORD(u"TwainWizardSequence"_s, uint32_t(sequence));
     key.SetString(u"TwainWizardFilename"_s, filename);
     key.SetString(u"TwainWizardPagesFolder"_s, pagesFolder);
+    key.SetMultiString(u"TwainWizardPagesFolders"_s, leftOut);
 }
 
 QString TwainWizardSettings::GetDefaultFilename()

@@ -3,7 +3,7 @@
 
 #include "Common/PlugIns/PlugInManager.h"
 
-#include <QString>
+#include <QStringList>
 
 struct TwainWizardSettings {
     bool multiScan = false;
@@ -12,6 +12,7 @@ struct TwainWizardSettings {
     int sequence = 1;                                                                     // the next number
     QString filename;                                                                     // its template
     QString pagesFolder; // of one document, until it is whole: the catalog leaves it out
+    QStringList leftOut; // such folders of before, whose drives weren't there since
 
     [[nodiscard]] bool IsOneFile() const { return multiScan && multiPage; }
     [[nodiscard]] uint32_t GetFormat() const { return IsOneFile() ? outputFormatM : outputFormatS; }

@@ -7,6 +7,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/Settings/CAcquireOptions.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -105,14 +106,23 @@ CAcquireWizard::~CAcquireWizard()
 // The program ended before they became a document. They are pictures like others now.
 void CAcquireWizard::TakeBackPages()
 {
-    const QString folder = std::exchange(m_settings.pagesFolder, {});
-    if (folder.isEmpty())
+    QStringList folders = std::exchange(m_settings.leftOut, {}) << std::exchange(m_settings.pagesFolder, {});
+    folders.removeAll(QString());
+    if (folders.isEmpty())
         return;
     CDirRefTable pages;
     static_cast<void>(CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
         {.title = windowTitle(), .text = Str(265132, "Looking at the folder…"), .work = [&](auto&) {
-             const DirEntryRefCountPtr entry = m_host.GetDataManager()->GetEntryForPath(folder);
-             return orv::IsFolder(folder) && entry->SetExclusionState(false) && entry->EnumerateChildren(pages);
+             for (const QString& folder : folders) {
+                 const DirEntryRefCountPtr entry = m_host.GetDataManager()->GetEntryForPath(folder);
+                 CDirRefTable children;
+                 if (orv::IsFolder(folder) && entry->SetExclusionState(false) && entry->EnumerateChildren(children))
+                     pages.MergeNew(children);
+                 else if (orv::IsFolder(folder) || orv::IsDiskAway(folder)
+                     || !orv::IsFolder(orv::GetParentPath(folder)))
+                     m_settings.leftOut << folder; // until its drive is back
+             }
+             return true;
          }}));
     if (!pages.IsEmpty())
         AddToCatalog(pages);
