@@ -23,21 +23,25 @@
 
 #include <thread>
 
+using namespace Qt::StringLiterals;
 using namespace orv;
 
 bool CanStartEditing(CModeFrameWnd& from)
 {
-    bool isEdited = false;
+    std::optional<QString> edited; // its name, unless it is new
     if (Application())
         Application()->GetModeRegistry().ForEachModeFrame([&](IModeInterface& frame) {
-            const auto* viewer = dynamic_cast<IViewerHost*>(&frame);
-            isEdited |= viewer && frame.GetFrameWnd() != &from
-                && (viewer->GetSubMode() == AppMode::Edit || viewer->GetSubMode() == AppMode::Develop);
+            auto* const viewer = dynamic_cast<IViewerHost*>(&frame);
+            if (viewer && frame.GetFrameWnd() != &from
+                && (viewer->GetSubMode() == AppMode::Edit || viewer->GetSubMode() == AppMode::Develop)) {
+                const DirEntryRefCountPtr entry = viewer->GetFocusedEntry();
+                edited = entry ? u"\n\n"_s + entry->GetDisplayName() : QString();
+            }
         });
-    if (isEdited)
-        MirellMessageBox(&from, Str(298, "A picture is still being edited or developed."), MessageButtons::Ok,
+    if (edited)
+        MirellMessageBox(&from, Str(298, "A picture is still being edited or developed.") + *edited, MessageButtons::Ok,
             MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
-    return !isEdited;
+    return !edited;
 }
 
 namespace {
