@@ -303,7 +303,22 @@ void CEMLayer::ReplacePixels(EditTarget target, CDIBAndCachedVersions pixels)
 
 void CEMLayer::SetPreview(EditTarget target, const CDIBPtr& pixels, const QRect& covers)
 {
-    m_previews[size_t(target)] = {CDIBAndCachedVersions(pixels), pixels ? covers : QRect()};
+    LayerPreview& preview = m_previews[size_t(target)];
+    preview
+        = {CDIBAndCachedVersions(pixels), pixels ? covers : QRect(), pixels ? preview.whole : CDIBAndCachedVersions()};
+}
+
+void CEMLayer::SetWholePreview(EditTarget target, const CDIBPtr& pixels)
+{
+    if (LayerPreview& preview = m_previews[size_t(target)]; !preview.pixels.IsEmpty())
+        preview.whole = CDIBAndCachedVersions(pixels);
+}
+
+void CEMLayer::UseWholePreviews()
+{
+    for (LayerPreview& preview : m_previews)
+        if (!preview.whole.IsEmpty() && !preview.covers.isEmpty() && preview.covers.size() != GetSize())
+            preview = {preview.whole, {}, {}};
 }
 
 bool CEMLayer::BakeTransform(QSize canvas, const QString& archiveFolder)

@@ -43,6 +43,7 @@ struct LayerProperties {
 struct LayerPreview {
     CDIBAndCachedVersions pixels; // of any size: they are stretched to what they cover
     QRect covers;                 // in the layer's own pixels; empty for all of them
+    CDIBAndCachedVersions whole;  // beside one that covers a part: all of the layer in small, for overviews
 
     bool operator==(const LayerPreview&) const = default;
 };
@@ -103,6 +104,8 @@ public:
 
     [[nodiscard]] const LayerPreview& GetPreview(EditTarget target) const { return m_previews[size_t(target)]; }
     void SetPreview(EditTarget target, const CDIBPtr& pixels, const QRect& covers = {});
+    void SetWholePreview(EditTarget target, const CDIBPtr& pixels); // stays until the next one, or the preview's end
+    void UseWholePreviews();                                        // for an overview
 
     // A transform is drawn, but changes no pixels until it is baked.
     [[nodiscard]] const QTransform& GetTransform() const { return m_content.transform; }

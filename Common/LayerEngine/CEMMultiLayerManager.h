@@ -172,6 +172,7 @@ public:
 
     // What a filter would make, shown in the place of the layer's pixels (see LayerPreview).
     void SetLayerProcessedImage(const CDIBPtr& image, int index, EditTarget target, const QRect& covers = {});
+    void SetLayerProcessedOverview(const CDIBPtr& image, int index, EditTarget target);
     [[nodiscard]] CDIBPtr GetLayerProcessedImage(int index, EditTarget target) const;
     void ApplyProcessedImages(); // those that cover their whole layer
     void DiscardProcessedImages();

@@ -261,6 +261,11 @@ void CEMMultiLayerManager::SetLayerProcessedImage(
     ChangeLayer(index, [&](CEMLayer& layer) { layer.SetPreview(target, image, covers); });
 }
 
+void CEMMultiLayerManager::SetLayerProcessedOverview(const CDIBPtr& image, int index, EditTarget target)
+{
+    ChangeLayer(index, [&](CEMLayer& layer) { layer.SetWholePreview(target, image); });
+}
+
 CDIBPtr CEMMultiLayerManager::GetLayerProcessedImage(int index, EditTarget target) const
 {
     return Ask(index, CDIBPtr(), [&](const CEMLayer& layer) { return layer.GetPreview(target).pixels.GetVersion(); });

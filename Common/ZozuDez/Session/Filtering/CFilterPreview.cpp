@@ -113,12 +113,6 @@ void CFilterPreview::ShowOriginal(bool show)
         m_pView->SelectTab(show ? ViewTab::Current : ViewTab::Preview);
 }
 
-void CFilterPreview::SetThumbnailWanted(bool wanted)
-{
-    if (!std::exchange(m_wantsThumbnail, wanted) && wanted)
-        Invalidate();
-}
-
 void CFilterPreview::Invalidate()
 {
     m_key.reset();
@@ -129,7 +123,7 @@ std::optional<PreviewRequest> CFilterPreview::MakeRequest() const
 {
     if (!m_pFilter || !m_pView || m_isSuspended || m_worker.IsBusy())
         return {};
-    PreviewRequest request{m_picture.GetState(), MakeJob(), m_pView->GetViewport(), m_valuesVersion, m_wantsThumbnail};
+    PreviewRequest request{m_picture.GetState(), MakeJob(), m_pView->GetViewport(), m_valuesVersion};
     if (m_brushes.IsOverlayShown() && !request.job.limits.brush.IsEmpty())
         MakeVeil(request.job, m_brushes.GetOverlayColour());
     if (request.job.traits.previewsItself || !request.job.run.render || request.viewport.visible.isEmpty())
@@ -155,11 +149,9 @@ void CFilterPreview::Request()
 
 void CFilterPreview::Show(const PreviewResult& result)
 {
-    if (result.kind == PreviewResult::Thumbnail) {
-        Q_EMIT ThumbnailReady(result.pixels);
-        return;
-    }
     CEMMultiLayerManager& document = m_picture.Document();
+    if (result.kind == PreviewResult::Thumbnail)
+        return document.SetLayerProcessedOverview(result.pixels, document.IndexOfLayer(result.layerId), result.target);
     const bool isLayer = result.kind == PreviewResult::OfLayer;
     if (isLayer)
         document.SetLayerProcessedImage(

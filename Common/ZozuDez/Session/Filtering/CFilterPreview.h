@@ -41,12 +41,8 @@ public:
     void OnViewportChanged() { Request(); }
     void OnPictureChanged() { Invalidate(); }
 
-    // For histogram and navigator.
-    void SetThumbnailWanted(bool wanted);
-
 Q_SIGNALS:
     void PreviewShown(bool isSharp);
-    void ThumbnailReady(const orv::CDIBPtr& thumbnail); // of the whole filtered layer, 300 pixels long
 
 private:
     // What the last preview was asked for; one that covers a later request serves it too.
@@ -72,7 +68,7 @@ private:
     std::optional<PreviewRegionKey> m_key;
     QString m_settingsText;
     uint64_t m_valuesVersion = 0;
-    bool m_isSuspended = false, m_showsOriginal = false, m_wantsThumbnail = false;
+    bool m_isSuspended = false, m_showsOriginal = false;
 };
 
 } // namespace orv

@@ -176,12 +176,16 @@ void CPreviewRenderer::Render(
     };
     if (const int coarseness = ChooseCoarseness(request); coarseness > 1)
         showPass(coarseness);
-    if (!showPass(1) || !request.wantsThumbnail || request.IsOwnPicture() || !progress(0, 1))
+    const PreviewArea area = request.GetArea();
+    if (!showPass(1) || request.IsOwnPicture() || area.region.size() == area.renderSize || !progress(0, 1))
         return;
     const QSize full = request.state.GetTargetPixels().GetSize();
     const QRect all({}, Scaled(full, std::min(1.0, double(ThumbnailSide) / std::max(full.width(), full.height()))));
     if (const CDIBPtr thumbnail = RenderPart(request, {all.size(), all, all}, m_thumbnail, progress))
-        show({.kind = PreviewResult::Thumbnail, .pixels = thumbnail});
+        show({.kind = PreviewResult::Thumbnail,
+            .pixels = thumbnail,
+            .layerId = request.state.document.Find(request.state.document.GetSelectedLayerIndex())->GetId(),
+            .target = request.state.GetTarget()});
 }
 
 } // namespace orv

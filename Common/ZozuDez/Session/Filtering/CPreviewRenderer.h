@@ -20,7 +20,6 @@ struct PreviewRequest {
     FilterJob job;
     EditViewport viewport;
     uint64_t valuesVersion = 0; // the same as long as the filter's values are
-    bool wantsThumbnail = false;
 
     // It can't be shown in the place of a layer's pixels.
     [[nodiscard]] bool IsOwnPicture() const;
@@ -40,7 +39,8 @@ struct PreviewResult {
 
 class CPreviewRenderer {
 public:
-    // A coarse picture if the sharp one would be late, the sharp one, the thumbnail: as far as it gets.
+    // A coarse picture if the sharp one would be late, the sharp one and, when that shows a part, a thumbnail of the
+    // whole layer for navigator and histogram: as far as it gets.
     void Render(
         const PreviewRequest& request, const Progress& progress, const std::function<void(PreviewResult)>& show);
 

@@ -182,6 +182,8 @@ void CViewFrames::Start(FrameKind kind, FrameSource source)
 {
     Made made{SightOf(kind), m_content, m_coloursVersion, m_picture, source.isImage};
     if (kind == FrameKind::Overview) {
+        for (CEMLayer& layer : source.document.layers)
+            layer.UseWholePreviews();
         const QSize canvas = source.document.GetCanvasSize();
         const QSize size
             = canvas.scaled(OverviewSide, OverviewSide, Qt::KeepAspectRatio).boundedTo(canvas).expandedTo({1, 1});

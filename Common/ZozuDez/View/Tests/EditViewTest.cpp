@@ -3,6 +3,8 @@
 #include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterPreview.h"
+#include "Common/ZozuDez/Session/Tests/TestFilter.h"
 #include "Common/ZozuDez/View/CEditNavigator.h"
 #include "Common/ZozuDez/View/CSelectionGesture.h"
 #include "Common/ZozuDez/View/Pickers/CColorSelectTool.h"
@@ -117,6 +119,20 @@ TEST(EditView, TabsShowOriginalDocumentAndPreview)
     test.View().SetGreyscaleDisplay(true);
     EXPECT_EQ(test.ShownAt({50, 50}).saturation(), 0);
     EXPECT_EQ(test.View().GetColourAt({50, 50}), QColor(Qt::green));
+}
+
+// Navigator and histogram go by it.
+TEST(EditView, TheOverviewHasAnOpenFilterAlsoWhereThePictureIsOutOfSight)
+{
+    TestEditView test({.filters = TestFilters}, Patch({2000, 1000}, Qt::black));
+    test.View().SetZoom(1);
+    OpenTestFilter(test.session);
+    test.Wait();
+    test.View().FinishDrawing();
+    EXPECT_EQ(ColourAt(test.View().GetOverviewPixels(), 2, 2), QColor(Qt::white));
+    test.session.Filters().EndFilter();
+    test.View().FinishDrawing();
+    EXPECT_EQ(ColourAt(test.View().GetOverviewPixels(), 2, 2), QColor(Qt::black));
 }
 
 TEST(EditView, ShowsTheScreensColoursAndTheProof)
