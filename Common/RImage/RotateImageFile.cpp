@@ -74,10 +74,24 @@ void StampExif(ExifMetadata& changes)
     changes.Add(ExifMetadataItem::Text(ExifTag::SubSecTime, QString::number(now.time().msec())));
 }
 
+// The faces that we have marked lie on the picture that people see.
+OrvMetadata TurnOwnRegions(const CMetadataList& list, Turning turning)
+{
+    const OrvMetadata own = list.HasKind(MetadataKind::Xmp) ? list.GetOwn() : OrvMetadata();
+    const OrvMetadataItem* const item = own.FindItem(OwnKey::Regions);
+    CRegions regions = CRegions::Parse(item ? item->GetText() : QString(), CRegions::Kind::Own);
+    OrvMetadata turned;
+    if (turning != Turning::None && regions.IsValid()) {
+        regions.Turn(TurnedOrientation(1, turning));
+        turned.Set(OwnKey::Regions, regions.ToText());
+    }
+    return turned;
+}
+
 // What the metadata must say of pixels that had this orientation, and have been made upright or not. The resolutions of
-// a TIFF file are among them, and have been turned with the pixels.
+// a TIFF file are among them, and have been turned with the pixels. `turning`: of what people see.
 std::shared_ptr<CMetadataList> Describe(
-    CMetadataList list, uint16_t orientation, bool isMadeUpright, bool isStamped, bool isTiff)
+    CMetadataList list, uint16_t orientation, bool isMadeUpright, Turning turning, bool isStamped, bool isTiff)
 {
     const ExifMetadata old = list.GetExif();
     const auto exif = list.FindItem(MetadataKind::Exif);
@@ -103,16 +117,18 @@ std::shared_ptr<CMetadataList> Describe(
         StampExif(changes);
     if (isMadeUpright && exif)
         list.Add(std::make_shared<CMetadataItem>(MetadataKind::Exif, TurnThumbnail(exif->Bytes(), orientation)));
-    const MetadataChanges wanted{.exif = changes.IsEmpty() ? nullptr : &changes};
+    const OrvMetadata own = TurnOwnRegions(list, turning);
+    const MetadataChanges wanted{.exif = changes.IsEmpty() ? nullptr : &changes, .own = own.IsEmpty() ? nullptr : &own};
     const NativeMetadata native{.exif = true, .iptc = true, .xmp = true};
     if (auto built = BuildMetadataList(&list, wanted, native))
         return built;
     list.RemoveKind(MetadataKind::Xmp); // it is damaged, and stays as it is
-    return BuildMetadataList(&list, wanted, native);
+    return BuildMetadataList(&list, {.exif = wanted.exif}, native);
 }
 
 // Copies the file into place, with its metadata telling the new state.
-int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMadeUpright, const TurnFileParams& params)
+int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMadeUpright, Turning turning,
+    const TurnFileParams& params)
 {
     const ByteSource source = SourceOfFile(from);
     std::vector<MetaBlock> before;
@@ -122,7 +138,7 @@ int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMa
         TurnForeignRegions(old, orientation, size.width > size.height);
     QByteArray start(2, 0);
     const bool isTiff = source.readAt(0, start.data(), 2) == 2 && (start == "II" || start == "MM");
-    const auto list = Describe(std::move(old), orientation, isMadeUpright, params.stampsExif, isTiff);
+    const auto list = Describe(std::move(old), orientation, isMadeUpright, turning, params.stampsExif, isTiff);
     if (!list)
         return PlugInDamaged;
     const std::vector<MetaBlock> blocks = list->ToBlocks();
@@ -181,20 +197,21 @@ int TurnSamples(
     const uint16_t orientation = TurnedOrientation(summary ? uint32_t(summary->orientation) : 1, byPage.front());
     const CScratchFile scratch(target);
     const bool areAlike = std::ranges::all_of(byPage, [&](Turning each) { return each == byPage.front(); });
+    const Turning turning = areAlike ? byPage.front() : Turning::None;
     int result = areAlike
         ? encoder.Transform(source.Descriptor(), scratch.Descriptor(), s_makesUpright[orientation], params.progress)
         : PlugInUnsupported;
     const bool marks = result == PlugInUnsupported && !params.mayEncodeAgain
         && std::ranges::any_of(byPage, [](Turning each) { return each != Turning::None; });
     if (result == PlugInOk) {
-        result = PutInPlace(file, scratch.Descriptor(), orientation, true, params);
+        result = PutInPlace(file, scratch.Descriptor(), orientation, true, turning, params);
     } else if (marks && byPage.size() == 1) {
-        result = PutInPlace(file, source.Descriptor(), orientation, false, params);
+        result = PutInPlace(file, source.Descriptor(), orientation, false, turning, params);
     } else if (marks) {
         const CScratchFile marked(target);
         result = MarkPages(source.Descriptor(), marked.Descriptor(), byPage);
         if (result == PlugInOk)
-            result = PutInPlace(file, marked.Descriptor(), orientation, false, params);
+            result = PutInPlace(file, marked.Descriptor(), orientation, false, turning, params);
     } else if (const Result<> tried = result == PlugInCantWrite ? file.Write(QByteArray(1 << 20, 0)) : Result<>();
                !tried) {
         result = ToPlugInError(tried.error()); // the helper doesn't say why

@@ -1,5 +1,6 @@
 #include "Common/RImage/ImageSaver.h"
 
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Convert.h"
@@ -268,6 +269,9 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
         const QImage picture = Gradient(QImage::Format_RGB888, size.width(), size.height());
         ASSERT_EQ(SaveDIB(FromQImage(picture), id, path), PlugInOk);
         const QImage stored = Load(path);
+        OrvMetadata face; // in the upper left corner
+        face.Set(OwnKey::Regions, u"%1,%2\n0,0,0,0.25,0.5,9999,0,1,0,0,0,Anna"_s.arg(size.width()).arg(size.height()));
+        ASSERT_TRUE(WriteFileMetadata(path, {.own = &face}));
         for (int turns = 1; turns <= 4; ++turns) {
             ASSERT_EQ(RotateImageFile(path, 90), PlugInOk);
             EXPECT_LE(Difference(stored.transformed(QTransform().rotate(90 * turns)), Load(path)), 6) << turns;
@@ -279,6 +283,8 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
         bool mirrored = false;
         EXPECT_TRUE(image.GetRotation(degrees, mirrored));
         EXPECT_EQ(degrees != 0, staysOnItsSide);
+        EXPECT_EQ(image.GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+            u"%1,%2\n0,0,0.75,0.5,0.25,9999,0,1,0,0,0,Anna"_s.arg(size.height()).arg(size.width()));
 
         struct Watching final : IOriginalsController {
             Result<> KeepOriginal(const QString&) override { return Failure("nothing is to be written"); }
