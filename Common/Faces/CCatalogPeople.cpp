@@ -7,6 +7,7 @@
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/PathUtils.h"
@@ -210,6 +211,13 @@ void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degre
 {
     if (!m_faces.TurnFaces(entry, degrees))
         qWarning("the faces of a turned picture stay where they were");
+    m_thumbnails.AddJob(entry);
+}
+
+void CCatalogPeople::OnPictureDeveloped(const DirEntryRefCountPtr& entry, const orv::CDevelopMove& move)
+{
+    if (!m_faces.MoveFaces(entry, [&move](const auto& box) { return ToBox(move.Map(ToPlace(box))); }))
+        qWarning("the faces of a developed picture stay where they were");
     m_thumbnails.AddJob(entry);
 }
 

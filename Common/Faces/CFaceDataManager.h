@@ -105,6 +105,7 @@ public:
         const orv::CDIBPtr& thumbnail, ObserverHandle source = {});
 
     bool TurnFaces(const DirEntryRefCountPtr& entry, int degrees); // with their picture: full quarters, clockwise
+    bool MoveFaces(const DirEntryRefCountPtr& entry, const std::function<CRectRelative(const CRectRelative&)>& move);
 
     struct Removal {
         bool manualToo = false;

@@ -5,6 +5,8 @@
 #include "Common/Catalog/Records/FaceRecords.h"
 #include "Common/PImage/CDIBPtr.h"
 
+#include <QRectF>
+
 #include <functional>
 #include <vector>
 
@@ -12,11 +14,22 @@ namespace ORVCore {
 using CRectRelative = CDBFaceBox; // in parts of the picture; y counts from its bottom to the lower edge of the box
 }
 
-// A face that a person named stays when it can't be found in its picture any more, say after a crop. It is in no place
-// then: its boxes are empty.
+// From the top, as everybody else counts.
+inline QRectF ToPlace(const ORVCore::CRectRelative& box)
+{
+    return {box.x, 1 - box.y - box.height, box.width, box.height};
+}
+inline ORVCore::CRectRelative ToBox(const QRectF& place)
+{
+    return {.x = place.x(), .y = 1 - place.y() - place.height(), .width = place.width(), .height = place.height()};
+}
+
+// A face that a person named stays when it isn't in its picture any more, say after a crop: its middle lies outside, or
+// its boxes are empty when nobody knows where.
 inline bool IsInPicture(const CDBFaceRec& face)
 {
-    return face.display.width > 0;
+    const QPointF middle = ToPlace(face.display).center();
+    return face.display.width > 0 && middle.x() > 0 && middle.x() < 1 && middle.y() > 0 && middle.y() < 1;
 }
 
 // Asked now and then by long work: true stops it. Empty: nobody wants to.

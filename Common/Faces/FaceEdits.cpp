@@ -47,8 +47,14 @@ bool CFaceDataManager::UpdateFaceBox(const DirEntryRefCountPtr& entry, FaceID fa
 
 bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
 {
+    const int quarters = degrees / 90 & 3;
+    return quarters == 0 || MoveFaces(entry, [quarters](const auto& box) { return TurnBox(box, quarters); });
+}
+
+bool CFaceDataManager::MoveFaces(const DirEntryRefCountPtr& entry, const FaceMove& move)
+{
     return GetCatalog()
-        && TurnStoredFaces(GetCatalog()->Database(), entry, degrees, {}, [&](FaceID faceID, const CRectRelative& box) {
+        && MoveStoredFaces(GetCatalog()->Database(), entry, move, {}, [&](FaceID faceID, const CRectRelative& box) {
                m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
            });
 }

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/CPersonDataManager.h"
@@ -12,6 +13,7 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 
 #include <array>
@@ -38,15 +40,6 @@ bool IsUsable(const FaceRegion& region)
         && region.y + region.height > 0;
 }
 
-// They were made for the picture as it is now, perhaps in another size.
-bool HasSameShape(double width, double height, double otherWidth, double otherHeight)
-{
-    constexpr double Rounding = 0.001, OnePixel = 1;
-    const double one = width * otherHeight, other = height * otherWidth;
-    return std::abs(one - other) <= std::max(std::min(one, other) * Rounding,
-               OnePixel * std::max(std::min(width, height), std::min(otherWidth, otherHeight)));
-}
-
 FaceAssignment GetState(const CRegions& regions, const FaceRegion& region)
 {
     if (regions.kind != CRegions::Kind::Own)
@@ -62,7 +55,7 @@ std::optional<CRegions> ReadFaceRegions(const DirEntryRefCountPtr& entry, std::o
     const auto image = entry->GetImage();
     if (!image || !image->CanOpen())
         return {};
-    OrvMetadata metadata = image->GetProgramMetadata();
+    OrvMetadata metadata = orv::GetMetadataOfPixels(*image)->GetOwn();
     if (metadata.IsEmpty()) // formats that hold no texts
         if (const auto list = ReadFileMetadata(entry->GetPath(), 1U << orv::kXmp))
             metadata = (*list)->GetOwn();
@@ -114,10 +107,8 @@ auto CFaceDataManager::ImportFaceRegions(
             break;
         }
         const auto fits = [&](bool isOnItsSide) {
-            return std::ranges::any_of(std::array{shown, pixels->GetSize()}, [&](QSize size) {
-                size = isOnItsSide ? size.transposed() : size;
-                return HasSameShape(regions.appliedWidth, regions.appliedHeight, size.width(), size.height());
-            });
+            return std::ranges::any_of(std::array{shown, pixels->GetSize()},
+                [&](QSize size) { return regions.HasShapeOf(isOnItsSide ? size.transposed() : size); });
         };
         // Other programs mark the picture as it is stored; here it stands upright.
         int degrees = 0;
@@ -358,17 +349,20 @@ std::optional<CRegions> MakeFaceRegions(const DirEntryRefCountPtr& entry, CPerso
     const QSize size = entry->GetImageDimensions();
     if (size.isEmpty() || !catalog.Read(Request::GetAssetFaceList, faces, entry->GetAssetID(LoadMode::Catalog)))
         return {};
+    // The file of a camera stays undeveloped, and so do its frames: other programs know nothing of our settings.
+    const QString settings = entry->CanSave() ? QString() : entry->GetDevelopSettings(LoadMode::CatalogOrFile);
+    const orv::CDevelopMove toFile(orv::ReadDevelopGeometry(settings), orv::ReadDevelopGeometry({}),
+        settings.isEmpty() ? size : GetUndevelopedSize(*entry));
     CRegions regions;
-    regions.appliedWidth = size.width();
-    regions.appliedHeight = size.height();
-    std::erase_if(faces, [](const CDBFaceRec& face) { return !IsInPicture(face); });
+    regions.appliedWidth = toFile.GetSize().width();
+    regions.appliedHeight = toFile.GetSize().height();
     for (const CDBFaceRec& face : faces) {
+        const QRectF place = toFile.Map(ToPlace(face.display));
+        if (place.isEmpty() || !orv::IsInPicture(place))
+            continue;
         FaceRegion& region = regions.regions.emplace_back();
         region.page = face.PAGE_NUM;
-        region.x = face.display.x;
-        region.y = 1 - face.display.y - face.display.height;
-        region.width = face.display.width;
-        region.height = face.display.height;
+        place.getRect(&region.x, &region.y, &region.width, &region.height);
         region.isManual = face.ISMANUAL;
         region.state = static_cast<int>(face.ISMANUAL ? ByUser : NotAutomatic);
         CDBRecognizedPersonRec link;

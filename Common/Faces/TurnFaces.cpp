@@ -12,12 +12,11 @@ ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters)
     return box;
 }
 
-bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees, std::optional<int> page,
-    const FaceTurned& told)
+bool MoveStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, const FaceMove& move,
+    std::optional<int> page, const FaceMoved& told)
 {
     const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
-    const int quarters = degrees / 90 & 3;
-    if (assetID == 0 || quarters == 0)
+    if (assetID == 0)
         return true;
     const CFaceCatalog catalog(database);
     std::vector<CDBFaceRec> faces;
@@ -25,16 +24,27 @@ bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry
         return false;
     bool succeeded = true;
     std::erase_if(
-        faces, [&](const CDBFaceRec& face) { return !IsInPicture(face) || (page && face.PAGE_NUM != *page); });
+        faces, [&](const CDBFaceRec& face) { return face.display.width <= 0 || (page && face.PAGE_NUM != *page); });
     for (const CDBFaceRec& face : faces) {
-        CDBNewFaceRec turned;
-        static_cast<CDBFaceRec&>(turned) = face;
-        turned.alignment = TurnBox(face.alignment, quarters);
-        turned.display = TurnBox(face.display, quarters);
-        if (!catalog.Do(Request::UpdateFaceBoxes, turned))
+        CDBNewFaceRec moved;
+        static_cast<CDBFaceRec&>(moved) = face;
+        moved.alignment = move(face.alignment);
+        moved.display = move(face.display);
+        if (!IsInPicture(moved)) // nothing else shows who it is; the others get new ones
+            static_cast<void>(catalog.Do(Request::GetFaceThumbnail, face.FACE_ID, moved.thumbnail));
+        if (!catalog.Do(Request::UpdateFaceBoxes, moved))
             succeeded = false;
         else if (told)
-            told(face.FACE_ID, turned.display);
+            told(face.FACE_ID, moved.display);
     }
     return (faces.empty() || SetFacesPending(entry)) && succeeded;
+}
+
+bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees, std::optional<int> page,
+    const FaceMoved& told)
+{
+    const int quarters = degrees / 90 & 3;
+    return quarters == 0
+        || MoveStoredFaces(
+            database, entry, [quarters](const auto& box) { return TurnBox(box, quarters); }, page, told);
 }

@@ -1,4 +1,4 @@
-// The stored faces of a picture that was turned. Needs nothing that finds faces, so any program may have it.
+// The stored faces of a picture that was turned or cropped. Needs nothing that finds faces, so any program may have it.
 #pragma once
 
 #include "Common/Faces/FaceData.h"
@@ -8,8 +8,11 @@ class CDatabaseAccess;
 // Where it is after its picture was turned clockwise
 [[nodiscard]] ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters);
 
-// Full quarters, clockwise; on one page, or on all. Tells of each face that it has turned; false when the catalog
-// didn't take all.
-using FaceTurned = std::function<void(FaceID, const ORVCore::CRectRelative& display)>;
+// On one page, or on all. Tells of each face that it has moved; false when the catalog didn't take all.
+using FaceMove = std::function<ORVCore::CRectRelative(const ORVCore::CRectRelative&)>;
+using FaceMoved = std::function<void(FaceID, const ORVCore::CRectRelative& display)>;
+bool MoveStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, const FaceMove& move,
+    std::optional<int> page = {}, const FaceMoved& told = {});
+// By full quarters, clockwise.
 bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees,
-    std::optional<int> page = {}, const FaceTurned& told = {});
+    std::optional<int> page = {}, const FaceMoved& told = {});

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include <cmath>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -52,6 +53,15 @@ QString CRegions::ToText() const
         text += QString(region.name).replace(u'\n', u' ');
     }
     return text;
+}
+
+bool CRegions::HasShapeOf(QSize picture) const
+{
+    constexpr double Rounding = 0.001, OnePixel = 1;
+    const double width = picture.width(), height = picture.height();
+    const double one = appliedWidth * height, other = appliedHeight * width;
+    return std::abs(one - other) <= std::max(std::min(one, other) * Rounding,
+               OnePixel * std::max<double>(std::min(appliedWidth, appliedHeight), std::min(width, height)));
 }
 
 void CRegions::Turn(int exifOrientation)

@@ -1,8 +1,10 @@
 // CRegions: the faces that are marked in a picture's metadata, by us or by another program.
 #pragma once
 
+#include <QSize>
 #include <QString>
 
+#include <functional>
 #include <vector>
 
 class CMetadataList;
@@ -27,7 +29,8 @@ public:
     [[nodiscard]] QString ToText() const;
 
     [[nodiscard]] bool IsValid() const { return appliedWidth > 0 && appliedHeight > 0; }
-    void Turn(int exifOrientation); // as the picture is turned for display
+    [[nodiscard]] bool HasShapeOf(QSize picture) const; // they were made for it as it is now, perhaps in another size
+    void Turn(int exifOrientation);                     // as the picture is turned for display
 
     Kind kind = Kind::Own;
     int appliedWidth = 0, appliedHeight = 0; // of the picture when the regions were made
@@ -43,3 +46,10 @@ constexpr int GetOrientationBack(int exifOrientation)
 // For a file whose pixels were turned as this orientation says: what other programs marked in them, be it a face or a
 // pet, stays in its place.
 void TurnForeignRegions(CMetadataList& list, int exifOrientation, bool isWideNow);
+
+// For a file whose pixels went elsewhere: ours and those of others go where `move` puts them, or go when it says no.
+// What was measured on a picture of another shape than `before` stays as it is.
+using RegionMove = std::function<bool(FaceRegion&)>;
+void MoveRegions(CMetadataList& list, QSize before, QSize now, const RegionMove& move);
+// Those of another list, measured on a picture of this size, that aren't there yet.
+void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size);

@@ -321,6 +321,26 @@ void XmpPacket::AddStructure(const char* nameSpace, const char* list)
     xmp_append_array_item(m_tree.get(), nameSpace, list, XMP_PROP_VALUE_IS_ARRAY, nullptr, XMP_PROP_VALUE_IS_STRUCT);
 }
 
+void XmpPacket::AddItem(const char* nameSpace, const char* list, const XmpPacket& other, int number)
+{
+    const auto itemOf = [list](int item) { return QByteArray(list) + '[' + QByteArray::number(item) + ']'; };
+    const QByteArray from = itemOf(number);
+    XmpIteratorPtr properties = xmp_iterator_new(other.m_tree.get(), nameSpace, from.constData(), XMP_ITER_PROPERTIES);
+    if (!properties)
+        return;
+    AddStructure(nameSpace, list);
+    int count = 1;
+    while (Has(nameSpace, itemOf(count + 1).constData()))
+        ++count;
+    CText schema, path, value;
+    uint32_t options = 0;
+    while (xmp_iterator_next(properties, schema, path, value, &options))
+        if (const qsizetype end = path.Bytes().indexOf("]/"); end > 0) // of a field
+            xmp_set_property(m_tree.get(), nameSpace, (itemOf(count) + path.Bytes().sliced(end + 1)).constData(),
+                value.Bytes().constData(), options & XMP_PROP_COMPOSITE_MASK);
+    xmp_iterator_free(properties);
+}
+
 void XmpPacket::Remove(const char* nameSpace, const char* path)
 {
     if (IsKnown(nameSpace))

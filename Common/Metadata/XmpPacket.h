@@ -41,6 +41,7 @@ public:
     void SetTexts(const char* nameSpace, const char* path, const QStringList& texts, ListKind kind);
     void SetStandardLanguage(const char* nameSpace, const char* path, const QString& text); // other languages stay
     void AddStructure(const char* nameSpace, const char* list); // an empty one, at the end of an unordered list
+    void AddItem(const char* nameSpace, const char* list, const XmpPacket& other, int number); // with all that is in it
     void Remove(const char* nameSpace, const char* path);
     void RemoveNameSpace(const char* nameSpace); // also what this program doesn't know
 

@@ -7,10 +7,16 @@
 
 #include <QByteArray>
 
+#include <functional>
 #include <memory>
+
+class CMetadataList;
+class QRectF;
+class QSize;
 
 namespace orv {
 
+class CDevelopMove;
 class Image;
 struct RAWRenderSettings;
 
@@ -23,6 +29,14 @@ struct DevelopSource {
 
 // Not on the window's thread. The error is a sentence for people that names the file; its code a PlugInError.
 [[nodiscard]] Result<DevelopSource> LoadDevelopSource(Image& image, const DecodeProgress& progress = {});
+
+[[nodiscard]] QSize GetUndevelopedSize(const Image& image); // upright
+
+// Faces, and whatever else is marked in a picture, go where its pixels went. What isn't in it any more is left out, and
+// so is what `stays` refuses by its old place.
+void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::function<bool(const QRectF&)>& stays = {});
+// For those who save what an image shows. Sidecars mark the undeveloped picture, as other programs see it.
+[[nodiscard]] std::shared_ptr<const CMetadataList> GetMetadataOfPixels(Image& image);
 
 // The output colour space that the settings of a RAW file name. Empty: the usual colours.
 [[nodiscard]] QByteArray GetDevelopColorProfile(QStringView settings);

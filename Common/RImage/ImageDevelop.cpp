@@ -1,8 +1,11 @@
 // The develop settings of an Image: where they come from, and what they make of its size and colours.
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -71,6 +74,40 @@ std::shared_ptr<const RAWRenderSettings> Image::GetRAWRenderParams() const
 {
     const Page* page = FindPage(-1);
     return page ? page->raw : nullptr;
+}
+
+void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::function<bool(const QRectF&)>& stays)
+{
+    if (move.IsNone() && !stays)
+        return;
+    // Other programs mark the picture as it is stored.
+    const int orientation = list.GetExif().GetInteger(ExifTag::Orientation, 1);
+    const QSize before = move.GetSizeBefore(), now = move.GetSize();
+    TurnForeignRegions(list, orientation, before.width() > before.height());
+    ::MoveRegions(list, before, now, [&](FaceRegion& region) {
+        const QRectF old(region.x, region.y, region.width, region.height), place = move.Map(old);
+        place.getRect(&region.x, &region.y, &region.width, &region.height);
+        return IsInPicture(place) && (!stays || stays(old));
+    });
+    TurnForeignRegions(list, GetOrientationBack(orientation), now.height() > now.width());
+}
+
+QSize GetUndevelopedSize(const Image& image)
+{
+    const std::shared_ptr<Image> again = image.OpenAgain();
+    again->SetDevelopSettings(QStringLiteral(""));
+    return {again->GetNativeWidth(), again->GetNativeHeight()};
+}
+
+std::shared_ptr<const CMetadataList> GetMetadataOfPixels(Image& image)
+{
+    const auto list = image.GetMetadataList();
+    const QString settings = image.GetDevelopSettings();
+    if (settings.isEmpty())
+        return list;
+    auto moved = std::make_shared<CMetadataList>(*list);
+    MoveRegions(*moved, {ReadDevelopGeometry({}), ReadDevelopGeometry(settings), GetUndevelopedSize(image)});
+    return moved;
 }
 
 QByteArray GetDevelopColorProfile(QStringView settings)

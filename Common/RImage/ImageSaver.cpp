@@ -3,6 +3,7 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PlugIns/CPageCopier.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/Private/CScratchFile.h"
 #include "Common/RImage/Private/PageForEncoder.h"
@@ -61,7 +62,7 @@ Result<> IOriginalsController::PutAside(const QString& path)
 
 PageToSave PageToSave::Of(Image& image)
 {
-    return {image.GetDisplayDIB(), image.GetMetadataList(), image.GetRemainingOrientation(),
+    return {image.GetDisplayDIB(), GetMetadataOfPixels(image), image.GetRemainingOrientation(),
         image.IsAnimated() && !image.GetPageDelay() ? UsualDelayMs : image.GetPageDelay(), image.GetLoopCount(),
         image.GetBitsPerPixel()};
 }

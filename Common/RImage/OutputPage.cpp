@@ -5,6 +5,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/RImage/DecoderSession.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -94,7 +95,7 @@ Result<CDIBPtr> MakeOutputPage(const CDIBPtr& pixels, const QByteArray& profile,
 
 std::shared_ptr<const CMetadataList> GetOutputMetadata(Image& image)
 {
-    auto list = std::make_shared<CMetadataList>(*image.GetMetadataList());
+    auto list = std::make_shared<CMetadataList>(*GetMetadataOfPixels(image));
     list->RemoveKind(MetadataKind::ColorProfile);
     if (!list->HasKind(MetadataKind::Exif))
         return list;

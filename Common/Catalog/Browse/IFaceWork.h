@@ -8,6 +8,10 @@
 
 #include <memory>
 
+namespace orv {
+class CDevelopMove;
+}
+
 class IFaceWork {
 public:
     virtual ~IFaceWork() = default;
@@ -19,6 +23,8 @@ public:
     virtual void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) = 0;
     // By full quarters, clockwise; its faces go with it. On the worker that did it.
     virtual void OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees) = 0;
+    // Its faces go where the pixels went. On the worker that did it.
+    virtual void OnPictureDeveloped(const DirEntryRefCountPtr& entry, const orv::CDevelopMove& move) = 0;
     // Written anew by this program: its faces may lie elsewhere.
     virtual void OnPixelsChanged(const CDirRefTable& pictures) = 0;
     virtual void MakeThumbnails(const DirEntryRefCountPtr& entry) = 0; // its faces have none

@@ -7,6 +7,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
 #include "Common/Settings/COptions.h"
@@ -75,8 +76,8 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
     const uint32_t format = replaces ? image->GetFormatID() : orv::FormatId("JPG");
     const QByteArray options
         = orv::LoadEncoderOptions(QString::fromUtf16(orv::ApplicationKeyPath), u"SaveOptions"_s, format);
-    const auto list
-        = std::make_shared<CMetadataList>(metadata == Metadata::IsKept ? *image->GetMetadataList() : CMetadataList());
+    const auto list = std::make_shared<CMetadataList>(
+        metadata == Metadata::IsKept ? *orv::GetMetadataOfPixels(*image) : CMetadataList());
     if (const QByteArray profile = image->GetColorProfile(); !profile.isEmpty()) // also one that is only named
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
     const int error = orv::SaveDIB(pixels, format, path, options, list);

@@ -3,9 +3,11 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CCompanions.h"
+#include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
@@ -116,10 +118,21 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
 
     const QString before = CImageProxyUtil::GetSettings(*entry), sumBefore = GetDevelopedSum(entry->GetPath());
     const bool hadEdits = CImageProxyUtil::HasEdits(*entry);
+    const CDevelopedMarks marks(entry, before, settings);
     Result<> done;
-    const bool hasSettings = entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
-    if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary, sumBefore)))
+    if (marks.AreElsewhere())
+        done = RewriteFileMetadata(*temporary, [&marks](const CMetadataList& list, const NativeMetadata&) {
+            auto moved = std::make_shared<CMetadataList>(list);
+            marks.Move(*moved);
+            return moved;
+        });
+    if (!done && done.error().code < 0) // its format holds no metadata, or what it holds is damaged
+        done = {};
+    const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
+    if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary, sumBefore))) {
+        marks.MoveFaces();
         return {};
+    }
 
     static_cast<void>(DeleteFile(*temporary)); // the failure that counts is answered
     if (hasSettings
@@ -242,7 +255,11 @@ Result<> CImageProxyUtil::Store(
     if (development.snapshots && *development.snapshots != picture->GetSnapshots(LoadMode::File)
         && !picture->SetSnapshots(*development.snapshots))
         return SettingsFault(*picture);
+    const bool isCameraFile = !picture->CanSave();
+    const QString before = isCameraFile ? GetSettings(*picture) : QString();
     auto stored = StoreSettings(picture, development, progress);
+    if (isCameraFile) // also when only its variant couldn't be written
+        CDevelopedMarks(picture, before, GetSettings(*picture)).MoveFaces();
     DiscardVariantsOfTwins(*picture);
     Renew(picture, development.isAnnounced);
     return stored;

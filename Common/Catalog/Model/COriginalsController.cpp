@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Catalog/Model/RecordMoves.h"
@@ -30,17 +31,19 @@ void DeleteOrWarn(const QString& path)
 
 // What people have said about the picture since it was edited goes along, in all formats that hold it. How the pixels
 // lie, the original knows.
-orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
+orv::Result<> TakeOverTexts(const QString& edited, const QString& restored, const CDevelopedMarks& marks)
 {
     constexpr uint16_t said[] = {ExifTag::ImageDescription, ExifTag::Artist, ExifTag::Copyright,
         ExifTag::DateTimeOriginal, ExifTag::DateTimeDigitized, ExifTag::UserComment};
     constexpr uint16_t ofPixels[] = {ExifTag::Orientation, ExifTag::PixelXDimension, ExifTag::PixelYDimension};
-    const auto source = ReadFileMetadata(edited);
-    if (!source && source.error().code == EIO)
+    const auto read = ReadFileMetadata(edited);
+    if (!read && read.error().code == EIO)
         return {}; // it lies on a bad sector: the original is needed all the more
-    if (!source)
-        return tl::unexpected(source.error());
-    const ExifMetadata now = (*source)->GetExif();
+    if (!read)
+        return tl::unexpected(read.error());
+    CMetadataList source = **read;
+    marks.Move(source);
+    const ExifMetadata now = source.GetExif();
     const auto pixels = ReadPictureSummary(restored);
     return RewriteFileMetadata(restored, [&](const CMetadataList& list, const NativeMetadata& native) {
         const ExifMetadata before = list.GetExif();
@@ -56,17 +59,17 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
         // Pictures are also saved without their metadata, by us and by others. Then the original keeps its own.
         CMetadataList merged = list;
         const auto takeOver = [&](std::initializer_list<orv::Guid> kinds) {
-            if (std::ranges::none_of(kinds, [&](const orv::Guid& kind) { return (*source)->HasKind(kind); }))
+            if (std::ranges::none_of(kinds, [&](const orv::Guid& kind) { return source.HasKind(kind); }))
                 return;
             for (const orv::Guid& kind : kinds) {
                 merged.RemoveKind(kind);
-                if (auto item = (*source)->FindItem(kind))
+                if (auto item = source.FindItem(kind))
                     merged.Add(std::move(item));
             }
         };
         takeOver({MetadataKind::Iptc, MetadataKind::Xmp}); // they say the same, and one tells which of them is newer
         const bool stoodUpright = now.GetInteger(ExifTag::Orientation, 1) == 1;
-        if (pixels && (*source)->HasKind(MetadataKind::Xmp) && stoodUpright)
+        if (pixels && source.HasKind(MetadataKind::Xmp) && stoodUpright)
             TurnForeignRegions(merged, GetOrientationBack(pixels->orientation), pixels->width > pixels->height);
         takeOver({MetadataKind::Comment});
         IptcMetadata comesBack; // when something was said about a picture that had lost its texts
@@ -211,6 +214,9 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         return {};
     FollowPicture(path, path); // it may be that of another one, and the right one have another name
 
+    const QString settings = HasDevelopState(path) ? entry->GetDevelopSettings(LoadMode::File) : QString();
+    const CDevelopedMarks marks(entry, settings, {});
+
     // Everything that can fail for want of space happens before the edited picture goes. One of the two is there at any
     // moment.
     const QString restored = orv::MakeTemporaryPath(path);
@@ -218,7 +224,7 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         return copied;
     auto placed = orv::SetReadOnly(restored, false);
     if (placed)
-        placed = TakeOverTexts(path, restored);
+        placed = TakeOverTexts(path, restored, marks);
     if (!placed && placed.error().code < 0) { // a damaged file is restored as it is
         qWarning("%s", placed.error().message.c_str());
         placed = {};
@@ -236,6 +242,7 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         DeleteOrWarn(restored);
         return placed;
     }
+    marks.MoveFaces();
     DeleteOrWarn(original);
     EndOriginal(entry);
     return {};

@@ -1,9 +1,13 @@
 #include "Common/Catalog/Model/DevelopState.h"
 
 #include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/XmpPacket.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
@@ -127,6 +131,93 @@ TEST_F(DevelopStateTest, FacesThatOthersMarkedLieAsThePixelsDoAlsoInTheRestoredO
     ASSERT_TRUE(bare && output.ReplaceWithDeveloped(picture, *bare));
     ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
     EXPECT_EQ(getRegions(), before);
+}
+
+// Ana is at the left, Ben and a cat that another program has marked at the right.
+constexpr char MarkedPacket[] = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
+ xmlns:mwg-rs="http://www.metadataworkinggroup.com/schemas/regions/" xmlns:stArea="http://ns.adobe.com/xmp/sType/Area#"
+ xmlns:stDim="http://ns.adobe.com/xap/1.0/sType/Dimensions#" xmlns:other="http://other.invalid/">
+<mwg-rs:Regions rdf:parseType="Resource">
+<mwg-rs:AppliedToDimensions stDim:w="60" stDim:h="40" stDim:unit="pixel"/>
+<mwg-rs:RegionList><rdf:Bag>
+<rdf:li rdf:parseType="Resource"><mwg-rs:Name>Ana</mwg-rs:Name><mwg-rs:Type>Face</mwg-rs:Type>
+<mwg-rs:Area stArea:x="0.2" stArea:y="0.25" stArea:w="0.2" stArea:h="0.3" stArea:unit="normalized"/></rdf:li>
+<rdf:li rdf:parseType="Resource"><mwg-rs:Name>Tom</mwg-rs:Name><mwg-rs:Type>Pet</mwg-rs:Type>
+<mwg-rs:Area stArea:x="0.8" stArea:y="0.75" stArea:w="0.2" stArea:h="0.3" stArea:unit="normalized"/>
+<mwg-rs:Extensions rdf:parseType="Resource"><other:Tails><rdf:Seq><rdf:li>one</rdf:li></rdf:Seq></other:Tails>
+</mwg-rs:Extensions></rdf:li>
+</rdf:Bag></mwg-rs:RegionList></mwg-rs:Regions></rdf:Description></rdf:RDF></x:xmpmeta>)";
+
+TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const auto mark = [](const CMetadataList& before, const NativeMetadata&) {
+        auto list = std::make_shared<CMetadataList>(before);
+        list->Add(std::make_shared<CXmpMetadataItem>(MarkedPacket, CXmpMetadataItem::Rank::Oldest));
+        return list;
+    };
+    ASSERT_TRUE(RewriteFileMetadata(picture->GetPath(), mark));
+    OrvMetadata ours;
+    ours.Set(OwnKey::Regions,
+        u"60,40\n0,0.1,0.1,0.2,0.3,9999,0,1,0,0,0,Ana\n0,0.7,0.6,0.2,0.3,9999,0,1,0,0,0,Ben, the younger"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &ours}));
+
+    // In percent of the picture: left, top, width, height.
+    const auto getMarks = [path = picture->GetPath()] {
+        std::set<std::string> marks;
+        const auto add = [&](const QString& name, double x, double y, double width, double height) {
+            marks.insert(u"%1 %2 %3 %4 %5"_s.arg(name)
+                             .arg(std::lround(100 * x))
+                             .arg(std::lround(100 * y))
+                             .arg(std::lround(100 * width))
+                             .arg(std::lround(100 * height))
+                             .toStdString());
+        };
+        const auto list = *ReadFileMetadata(path);
+        const auto packet = XmpPacket::Parse(list->FindItem(MetadataKind::Xmp)->Bytes());
+        const CRegions own = CRegions::Parse(packet->GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own);
+        const auto summary = ReadPictureSummary(path);
+        EXPECT_TRUE(own.HasShapeOf({summary->width, summary->height}));
+        for (const FaceRegion& face : own.regions)
+            add(face.name, face.x, face.y, face.width, face.height);
+        for (int i = 1;; ++i) {
+            const QByteArray item = "Regions/mwg-rs:RegionList[" + QByteArray::number(i) + "]/";
+            const auto get = [&](const char* field) { return packet->GetText(XmpPacket::FaceRegions, item + field); };
+            const auto number = [&](const char* field) { return get(field).toDouble(); };
+            if (get("mwg-rs:Name").isEmpty())
+                return marks;
+            EXPECT_EQ(packet->GetText(XmpPacket::FaceRegions, "Regions/mwg-rs:AppliedToDimensions/stDim:w").toInt(),
+                summary->width);
+            const double width = number("mwg-rs:Area/stArea:w"), height = number("mwg-rs:Area/stArea:h");
+            add(get("mwg-rs:Type") + get("mwg-rs:Extensions/other:Tails[1]"),
+                number("mwg-rs:Area/stArea:x") - width / 2, number("mwg-rs:Area/stArea:y") - height / 2, width, height);
+        }
+    };
+    const auto develop = [&](QRectF crop, int quarters = 0) {
+        orv::CDevelopParams params;
+        params.Exposure.Active = params.Crop.Active = params.Rotation.Active = true;
+        params.Exposure.Treatment = 1;
+        crop.getCoords(&params.Crop.Left, &params.Crop.Top, &params.Crop.Right, &params.Crop.Bottom);
+        params.Rotation.Rotate90 = quarters;
+        EXPECT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
+        return getMarks();
+    };
+    using Marks = std::set<std::string>;
+    const Marks all = getMarks();
+    EXPECT_EQ(
+        all, (Marks{"Ana 10 10 20 30", "Ben, the younger 70 60 20 30", "Face 10 10 20 30", "Petone 70 60 20 30"}));
+    EXPECT_EQ(develop({0, 0, 1, 1}), all);
+    EXPECT_EQ(develop({0, 0, 0.5, 0.5}), (Marks{"Ana 20 20 40 60", "Face 20 20 40 60"}));
+    EXPECT_EQ(develop({0.5, 0.5, 0.5, 0.5}), (Marks{"Ben, the younger 40 20 40 60", "Petone 40 20 40 60"}));
+    EXPECT_EQ(develop({0.4, 0, 0.2, 0.2}), Marks());
+    EXPECT_EQ(develop({0, 0, 1, 1}, 1),
+        (Marks{"Ana 60 10 30 20", "Ben, the younger 10 70 30 20", "Face 60 10 30 20", "Petone 10 70 30 20"}));
+    develop({0, 0, 0.5, 0.5});
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
+    EXPECT_EQ(getMarks(), all);
 }
 
 TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)

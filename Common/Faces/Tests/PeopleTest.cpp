@@ -1,4 +1,5 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
@@ -7,12 +8,15 @@
 #include "Common/Faces/PersonMerge.h"
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Tests/LooseCable.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/SaveImageAs.h"
 
 #include <QProcess>
 
@@ -68,6 +72,39 @@ TEST_F(PeopleTest, ANameSpreadsToFacesThatLookAlikeAndStaysWhatPeopleSaid)
     const auto match = people->Faces().FindLabelMatchForDescriptor(far);
     ASSERT_TRUE(match);
     EXPECT_EQ(match->personID, anna);
+}
+
+TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearches)
+{
+    people->Start();
+    const DirEntryRefCountPtr picture = Entry("below/c.jpg");
+    const FaceID drawn = people->Faces().AddManualFace(picture, ToBox({0.1, 0.1, 0.2, 0.2}), 0, {});
+    const auto develop = [&](QRectF crop, int quarters = 0) {
+        orv::CDevelopParams params;
+        params.Crop.Active = params.Rotation.Active = true;
+        crop.getCoords(&params.Crop.Left, &params.Crop.Top, &params.Crop.Right, &params.Crop.Bottom);
+        params.Rotation.Rotate90 = quarters;
+        const bool isNew = crop == QRectF(0, 0, 1, 1) && quarters == 0;
+        EXPECT_TRUE(CImageProxyUtil::Store(picture, {isNew ? QString() : orv::SerializeDevelopParams(params)}));
+        std::vector<CDBFaceRec> faces;
+        EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, picture->GetAssetID(LoadMode::Catalog)));
+        return faces.at(0);
+    };
+    const auto expectAt = [](const CDBFaceRec& face, const QRectF& place) {
+        const QRectF now = ToPlace(face.display);
+        EXPECT_TRUE(IsInPicture(face));
+        EXPECT_LT(
+            QLineF(now.topLeft(), place.topLeft()).length() + QLineF(now.bottomRight(), place.bottomRight()).length(),
+            0.01)
+            << now.x() << ' ' << now.y() << ' ' << now.width() << ' ' << now.height();
+    };
+    expectAt(develop({0, 0, 0.5, 0.5}), {0.2, 0.2, 0.4, 0.4});
+    EXPECT_FALSE(IsInPicture(develop({0.5, 0.5, 0.5, 0.5})));
+    expectAt(develop({0, 0, 1, 1}, 1), {0.7, 0.1, 0.2, 0.2});
+    EXPECT_FALSE(IsInPicture(develop({0.5, 0, 0.5, 1})));
+    const CDBFaceRec last = develop({0, 0, 1, 1});
+    expectAt(last, {0.1, 0.1, 0.2, 0.2});
+    EXPECT_EQ(last.FACE_ID, drawn);
 }
 
 TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
@@ -336,6 +373,49 @@ TEST_F(PeopleTest, NamesThatOthersGaveInATurnedCameraFileAreTakenOver)
         EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.dng"), others, {}), CFaceDataManager::RegionResult::Done)
             << size.toStdString();
     }
+}
+
+TEST_F(PeopleTest, OthersSeeTheFacesOfADevelopedCameraFileInTheWholePictureAndThoseOfItsCopiesInTheCopy)
+{
+    const DirEntryRefCountPtr picture = Entry("a.dng");
+    ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
+                  {u"xc:red"_s, picture->GetPath(), u"--size=600x400"_s, u"--orientation=6"_s}),
+        0);
+    Scan();
+    people->Start();
+    const FaceID face = people->Faces().AddManualFace(picture, ToBox({0.1, 0.2, 0.3, 0.2}), 0, {});
+    ASSERT_TRUE(people->Persons().AssignPersonToFace(0, face, people->Persons().FindOrAddPerson(u"Anna"_s)));
+    orv::CDevelopParams params;
+    params.Crop.Active = params.Rotation.Active = true;
+    params.Crop.Bottom = 0.5;
+    params.Rotation.Rotate90 = 1;
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
+    ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
+    orv::SaveAsParams copy{.sourcePath = picture->GetPath(), .targetPath = orv::FromFileBytes(Pictures("copy.jpg"))};
+    ASSERT_TRUE(orv::SaveImageAs(copy));
+
+    const auto text = [](const std::optional<CRegions>& regions) {
+        if (!regions || regions->regions.size() != 1)
+            return u"none"_s;
+        const FaceRegion& one = regions->regions[0];
+        return u"%1 %2 %3 %4 of %5 %6"_s.arg(one.x, 0, 'f', 2)
+            .arg(one.y, 0, 'f', 2)
+            .arg(one.width, 0, 'f', 2)
+            .arg(one.height, 0, 'f', 2)
+            .arg(regions->appliedWidth)
+            .arg(regions->appliedHeight);
+    };
+    const OrvMetadata own = (*ReadFileMetadata(picture->GetPath()))->GetOwn();
+    const auto inFile = [&](OwnKey key, CRegions::Kind kind) {
+        const OrvMetadataItem* const item = own.FindItem(key);
+        return text(CRegions::Parse(item ? item->GetText() : QString(), kind));
+    };
+    EXPECT_EQ(inFile(OwnKey::Regions, CRegions::Kind::Own), u"0.10 0.20 0.30 0.20 of 400 600"_s);
+    EXPECT_EQ(inFile(OwnKey::ForeignRegions, CRegions::Kind::Foreign), u"0.20 0.60 0.20 0.30 of 600 400"_s);
+    for (const CRegions::Kind kind : {CRegions::Kind::Own, CRegions::Kind::Foreign}) {
+        EXPECT_EQ(text(ReadFaceRegions(Entry("copy.jpg"), kind)), u"0.60 0.20 0.20 0.60 of 600 200"_s);
+    }
+    EXPECT_EQ(text(ReadFaceRegions(picture)), u"0.60 0.20 0.20 0.60 of 600 200"_s);
 }
 
 TEST_F(PeopleTest, NamesInADamagedPictureArentTriedForEver)

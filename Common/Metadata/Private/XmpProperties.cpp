@@ -152,11 +152,17 @@ void SetTexts(XmpPacket& packet, const char* nameSpace, const char* path, Form f
 }
 
 constexpr auto AppliedWidth = "Regions/mwg-rs:AppliedToDimensions/stDim:w",
-               AppliedHeight = "Regions/mwg-rs:AppliedToDimensions/stDim:h";
+               AppliedHeight = "Regions/mwg-rs:AppliedToDimensions/stDim:h",
+               AppliedUnit = "Regions/mwg-rs:AppliedToDimensions/stDim:unit", RegionList = "Regions/mwg-rs:RegionList";
+
+QByteArray PathOfRegion(int number)
+{
+    return QByteArray(RegionList) + '[' + QByteArray::number(number) + ']';
+}
 
 QByteArray PathOfRegion(int number, const char* field)
 {
-    return u"Regions/mwg-rs:RegionList[%1]/mwg-rs:%2"_s.arg(number).arg(QLatin1String(field)).toLatin1();
+    return PathOfRegion(number) + "/mwg-rs:" + field;
 }
 
 // Other programs mark things by their middle.
@@ -203,9 +209,14 @@ std::optional<FaceRegion> ReadForeignFace(const XmpPacket& packet, int number)
 int CountForeignRegions(const XmpPacket& packet)
 {
     int count = 0;
-    while (packet.Has(XmpPacket::FaceRegions, u"Regions/mwg-rs:RegionList[%1]"_s.arg(count + 1).toLatin1().constData()))
+    while (packet.Has(XmpPacket::FaceRegions, PathOfRegion(count + 1).constData()))
         ++count;
     return count;
+}
+
+CRegions ReadOwnRegions(const XmpPacket& packet)
+{
+    return CRegions::Parse(packet.GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own);
 }
 
 // Without the regions.
@@ -219,6 +230,7 @@ CRegions ReadAppliedSize(const XmpPacket& packet)
 
 void WriteAppliedSize(XmpPacket& packet, const CRegions& regions)
 {
+    packet.SetText(XmpPacket::FaceRegions, AppliedUnit, u"pixel"_s);
     packet.SetText(XmpPacket::FaceRegions, AppliedWidth, QString::number(regions.appliedWidth));
     packet.SetText(XmpPacket::FaceRegions, AppliedHeight, QString::number(regions.appliedHeight));
 }
@@ -242,14 +254,11 @@ bool AreSameFace(const FaceRegion& one, const FaceRegion& other)
 // Pets, bar codes and faces that only others know or name stay: they may have got their names since we looked.
 void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
 {
-    constexpr auto List = "Regions/mwg-rs:RegionList";
     constexpr int Denied = 3; // says who it isn't
     QStringList formerNames;
-    for (const FaceRegion& face :
-        CRegions::Parse(packet.GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own).regions)
+    for (const FaceRegion& face : ReadOwnRegions(packet).regions)
         if (!face.name.isEmpty() && face.state != Denied) // the others were never written for other programs
             formerNames << face.name;
-    const auto pathOf = [](int item) { return u"RegionList[%1]"_s.arg(item); };
     int count = CountForeignRegions(packet);
     for (int i = count; i > 0; --i) {
         const std::optional<FaceRegion> face = ReadForeignFace(packet, i);
@@ -258,7 +267,7 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
                    return !one.name.isEmpty() && AreSameFace(one, *face);
                }));
         if (isOurs) {
-            packet.Remove(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + pathOf(i).toLatin1()).constData());
+            packet.Remove(XmpPacket::FaceRegions, PathOfRegion(i).constData());
             --count;
         }
     }
@@ -269,20 +278,19 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
             packet.Remove(XmpPacket::FaceRegions, "Regions");
         return;
     }
-    const auto set = [&packet](const QString& path, const QString& text) {
-        packet.SetText(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + path.toLatin1()).constData(), text);
+    const auto set = [&](const char* field, const QString& text) {
+        packet.SetText(XmpPacket::FaceRegions, PathOfRegion(count, field).constData(), text);
     };
     WriteAppliedSize(packet, faces);
-    set(u"AppliedToDimensions/stDim:unit"_s, u"pixel"_s);
     for (const FaceRegion& face : faces.regions) {
         if (face.name.isEmpty())
             continue;
-        packet.AddStructure(XmpPacket::FaceRegions, List);
-        const QString item = pathOf(++count) + u"/mwg-rs:"_s;
-        set(item + u"Name"_s, face.name);
-        set(item + u"Type"_s, u"Face"_s);
+        packet.AddStructure(XmpPacket::FaceRegions, RegionList);
+        ++count;
+        set("Name", face.name);
+        set("Type", u"Face"_s);
         WriteForeignArea(packet, count, face);
-        set(item + u"Area/stArea:unit"_s, u"normalized"_s);
+        set("Area/stArea:unit", u"normalized"_s);
     }
 }
 
@@ -510,5 +518,84 @@ void TurnForeignRegions(CMetadataList& list, int exifOrientation, bool isWideNow
         orv::WriteForeignArea(*packet, i, all.regions[size_t(i) - 1]);
     if (all.IsValid())
         orv::WriteAppliedSize(*packet, all);
+    list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
+}
+
+void MoveRegions(CMetadataList& list, QSize before, QSize now, const RegionMove& move)
+{
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp));
+    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
+    if (!packet)
+        return;
+    const CRegions own = orv::ReadOwnRegions(*packet);
+    int left = orv::CountForeignRegions(*packet);
+    if (!own.IsValid() && left == 0)
+        return;
+    CRegions moved{.appliedWidth = now.width(), .appliedHeight = now.height()};
+    if (own.IsValid() && own.HasShapeOf(before)) {
+        for (FaceRegion region : own.regions)
+            if (move(region))
+                moved.regions.push_back(region);
+        packet->SetText(XmpPacket::Own, "regions", moved.ToText());
+    }
+    const CRegions applied = orv::ReadAppliedSize(*packet);
+    if (left > 0 && (!applied.IsValid() || applied.HasShapeOf(before))) {
+        for (int i = left; i > 0; --i) {
+            FaceRegion region = orv::ReadForeignArea(*packet, i);
+            if (move(region)) {
+                orv::WriteForeignArea(*packet, i, region);
+                continue;
+            }
+            packet->Remove(XmpPacket::FaceRegions, orv::PathOfRegion(i).constData());
+            --left;
+        }
+        if (left > 0)
+            orv::WriteAppliedSize(*packet, moved);
+        else
+            packet->Remove(XmpPacket::FaceRegions, "Regions");
+    }
+    list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
+}
+
+void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
+{
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp)),
+               other = std::dynamic_pointer_cast<const CXmpMetadataItem>(others.FindItem(MetadataKind::Xmp));
+    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
+    const std::optional<XmpPacket> from = other ? XmpPacket::Parse(other->Bytes()) : std::nullopt;
+    if (!packet || !from || (orv::ReadOwnRegions(*from).regions.empty() && orv::CountForeignRegions(*from) == 0))
+        return;
+    const auto isOfSize
+        = [size](const CRegions& regions) { return QSize(regions.appliedWidth, regions.appliedHeight) == size; };
+    const auto isIn = [](const std::vector<FaceRegion>& regions, const FaceRegion& region) {
+        return std::ranges::any_of(
+            regions, [&](const FaceRegion& one) { return one.name == region.name && orv::AreSameFace(one, region); });
+    };
+    const auto readForeign = [](const XmpPacket& of, int number) {
+        FaceRegion region = orv::ReadForeignArea(of, number);
+        region.name = of.GetText(XmpPacket::FaceRegions, orv::PathOfRegion(number, "Name").constData());
+        return region;
+    };
+    const CRegions added = orv::ReadOwnRegions(*from);
+    CRegions own = orv::ReadOwnRegions(*packet);
+    if (isOfSize(added) && (isOfSize(own) || !own.IsValid())) {
+        own.appliedWidth = size.width();
+        own.appliedHeight = size.height();
+        for (const FaceRegion& region : added.regions)
+            if (!isIn(own.regions, region))
+                own.regions.push_back(region);
+        if (!own.regions.empty())
+            packet->SetText(XmpPacket::Own, "regions", own.ToText());
+    }
+    const CRegions applied = orv::ReadAppliedSize(*from);
+    std::vector<FaceRegion> there;
+    for (int i = 1; i <= orv::CountForeignRegions(*packet); ++i)
+        there.push_back(readForeign(*packet, i));
+    if (isOfSize(applied) && (there.empty() || isOfSize(orv::ReadAppliedSize(*packet))))
+        for (int i = 1; i <= orv::CountForeignRegions(*from); ++i)
+            if (!isIn(there, readForeign(*from, i))) {
+                orv::WriteAppliedSize(*packet, applied);
+                packet->AddItem(XmpPacket::FaceRegions, orv::RegionList, *from, i);
+            }
     list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
 }

@@ -1,6 +1,7 @@
 #include "Products/Mirell/DevelopMode/CDevelopSaving.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -242,8 +243,16 @@ void CDevelopSaving::SaveAs()
         settings.m_progress = Reporting(progress);
         params.pixels = ApplyDevelopProcessing(picture.source, settings, {.raw = picture.raw});
         params.targetPath = ProposePath(file->GetPath(), source.drives);
-        if (!Image(file->GetPath()).CanOpen())
+        Image image(file->GetPath());
+        if (!image.CanOpen())
             metadata->Add(*source.metadata);
+        const QString stored = file->CanSave() ? CImageProxyUtil::GetSettings(*file) : QString();
+        if (const CDevelopedMarks marks(file, stored, SerializeDevelopParams(settings)); marks.AreElsewhere()) {
+            CMetadataList moved = *image.GetMetadataList();
+            marks.Move(moved);
+            if (const auto item = moved.FindItem(MetadataKind::Xmp))
+                metadata->Add(item);
+        }
         return true;
     };
     if (CMirellMarqueeProgressDialog::Run(

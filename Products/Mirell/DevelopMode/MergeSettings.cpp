@@ -1,27 +1,17 @@
 #include "Products/Mirell/DevelopMode/MergeSettings.h"
 
+#include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
-#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Develop/Lenses/LensDatabase.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
-#include "Common/RImage/Image.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/DevelopCrop.h"
 
 using namespace orv;
-using namespace Qt::StringLiterals;
 
 namespace {
-
-QSize GetUndevelopedSize(const IDirEntry& picture)
-{
-    const bool hasOriginal = picture.CanSave() && COriginalsController::HasOriginal(picture.GetPath());
-    Image image(hasOriginal ? COriginalsController::GetOriginalPath(picture.GetPath()) : picture.GetPath());
-    image.SetDevelopSettings(u""_s);
-    return {image.GetNativeWidth(), image.GetNativeHeight()};
-}
 
 void FitLens(const IDirEntry& picture, CDevelopParams& params, bool isNew)
 {

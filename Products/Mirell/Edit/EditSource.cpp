@@ -10,6 +10,7 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -85,7 +86,7 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
     if (!loaded.pixels)
         return Failure("no memory for the picture", PlugInNoMemory);
 
-    source.metadata = image->GetMetadataList();
+    source.metadata = GetMetadataOfPixels(*image);
     source.profile = image->GetColorProfile();
     source.camera = GetShootingInfo(image->GetExifMetadata());
     if (MetadataValue lens; // many cameras tell it by a number of their own

@@ -8,16 +8,6 @@
 
 using namespace Qt::StringLiterals;
 
-ORVCore::CRectRelative ToBox(const QRectF& place)
-{
-    return {.x = place.x(), .y = 1 - place.y() - place.height(), .width = place.width(), .height = place.height()};
-}
-
-QRectF ToPlace(const ORVCore::CRectRelative& box)
-{
-    return {box.x, 1 - box.y - box.height, box.width, box.height};
-}
-
 FaceID CFaceDetectionController::Picture::ToStored(FaceID id) const
 {
     const auto its = drawn.find(id);
@@ -138,7 +128,7 @@ auto CFaceDetectionController::Read(Picture& picture, CCatalogPeople& people) ->
     Contents contents{.state = State::Searched};
     for (const StoredFace& face : stored.value_or(std::vector<StoredFace>()))
         contents.faces.push_back({.id = picture.ToShown(face.record.FACE_ID),
-            .place = ToPlace(face.record.display),
+            .place = ::IsInPicture(face.record) ? ToPlace(face.record.display) : QRectF(),
             .name = face.name,
             .isSuggested = face.state == FaceAssignment::Suggested});
     std::ranges::stable_sort(contents.faces, {},

@@ -28,8 +28,6 @@ struct ShownFace {
 };
 
 // The catalog counts from the bottom of the picture.
-[[nodiscard]] ORVCore::CRectRelative ToBox(const QRectF& place);
-[[nodiscard]] QRectF ToPlace(const ORVCore::CRectRelative& box);
 
 class CFaceDetectionController : public QObject {
     Q_OBJECT

@@ -68,8 +68,6 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
                                      : std::optional(fault(TextId(120013, "Pictures of this format can't be saved")));
         const auto turned = CImageProxyUtil::Turn(
             DirEntryRefCountPtr(&picture), degrees, [&](int, int) { return !quit.stop_requested(); });
-        if (turned)
-            TurnFaces(picture, degrees);
         if (turned || turned.error().code == ECANCELED)
             return {};
         return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), QString::fromStdString(turned.error().message),

@@ -1,0 +1,30 @@
+// CDevelopedMarks: faces, and whatever else is marked in a picture, stay where they are when it is developed in another
+// way.
+//
+//     const CDevelopedMarks marks(picture, before, now); // while the old one is there
+//     marks.Move(metadata);                              // for the new file
+//     marks.MoveFaces();                                 // those of the catalog, once it is in its place
+//
+// Settings are texts; an empty one stands for the original.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
+
+class CMetadataList;
+
+[[nodiscard]] QSize GetUndevelopedSize(const IDirEntry& picture); // upright
+
+class CDevelopedMarks {
+public:
+    CDevelopedMarks(const DirEntryRefCountPtr& picture, const QString& before, const QString& now);
+
+    [[nodiscard]] bool AreElsewhere() const { return !m_move.IsNone(); }
+    // What was cut off before comes back from the original.
+    void Move(CMetadataList& list) const;
+    void MoveFaces() const;
+
+private:
+    DirEntryRefCountPtr m_picture;
+    orv::CDevelopMove m_move, m_toBefore, m_toNow; // the latter two from the original
+};
