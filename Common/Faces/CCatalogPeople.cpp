@@ -218,6 +218,9 @@ void CCatalogPeople::OnPictureDeveloped(const DirEntryRefCountPtr& entry, const 
 {
     if (!m_faces.MoveFaces(entry, [&move](const auto& box) { return ToBox(move.Map(ToPlace(box))); }))
         qWarning("the faces of a developed picture stay where they were");
+    // Names that were cut off before this catalog saw the picture have come back in its file.
+    if (const auto regions = ReadFaceRegions(entry); regions && !m_faces.KnowsRegions(entry, *regions))
+        SetNamesLeft(entry, true);
     m_thumbnails.AddJob(entry);
 }
 

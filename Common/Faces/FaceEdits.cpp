@@ -47,16 +47,18 @@ bool CFaceDataManager::UpdateFaceBox(const DirEntryRefCountPtr& entry, FaceID fa
 
 bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
 {
-    const int quarters = degrees / 90 & 3;
-    return quarters == 0 || MoveFaces(entry, [quarters](const auto& box) { return TurnBox(box, quarters); });
+    const auto tell = [&](FaceID faceID, const CRectRelative& box) {
+        m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
+    };
+    return GetCatalog() && TurnStoredFaces(GetCatalog()->Database(), entry, degrees, {}, tell);
 }
 
 bool CFaceDataManager::MoveFaces(const DirEntryRefCountPtr& entry, const FaceMove& move)
 {
-    return GetCatalog()
-        && MoveStoredFaces(GetCatalog()->Database(), entry, move, {}, [&](FaceID faceID, const CRectRelative& box) {
-               m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
-           });
+    const auto tell = [&](FaceID faceID, const CRectRelative& box) {
+        m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
+    };
+    return GetCatalog() && MoveStoredFaces(GetCatalog()->Database(), entry, move, {}, tell);
 }
 
 bool CFaceDataManager::DeleteFaces(

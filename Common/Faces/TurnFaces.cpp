@@ -37,14 +37,21 @@ bool MoveStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry
         else if (told)
             told(face.FACE_ID, moved.display);
     }
-    return (faces.empty() || SetFacesPending(entry)) && succeeded;
+    return succeeded;
 }
 
 bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees, std::optional<int> page,
     const FaceMoved& told)
 {
     const int quarters = degrees / 90 & 3;
-    return quarters == 0
+    bool hasFaces = false;
+    const auto note = [&](FaceID faceID, const ORVCore::CRectRelative& display) {
+        hasFaces = true;
+        if (told)
+            told(faceID, display);
+    };
+    const bool succeeded = quarters == 0
         || MoveStoredFaces(
-            database, entry, [quarters](const auto& box) { return TurnBox(box, quarters); }, page, told);
+            database, entry, [quarters](const auto& box) { return TurnBox(box, quarters); }, page, note);
+    return (!hasFaces || SetFacesPending(entry)) && succeeded;
 }

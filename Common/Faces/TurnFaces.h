@@ -13,6 +13,6 @@ using FaceMove = std::function<ORVCore::CRectRelative(const ORVCore::CRectRelati
 using FaceMoved = std::function<void(FaceID, const ORVCore::CRectRelative& display)>;
 bool MoveStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, const FaceMove& move,
     std::optional<int> page = {}, const FaceMoved& told = {});
-// By full quarters, clockwise.
+// By full quarters, clockwise. Their files wait to be told.
 bool TurnStoredFaces(CDatabaseAccess& database, const DirEntryRefCountPtr& entry, int degrees,
     std::optional<int> page = {}, const FaceMoved& told = {});

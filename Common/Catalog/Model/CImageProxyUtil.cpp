@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CCompanions.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -126,10 +127,14 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
             marks.Move(*moved);
             return moved;
         });
+    const bool areMoved = done.has_value();
     if (!done && done.error().code < 0) // its format holds no metadata, or what it holds is damaged
         done = {};
     const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
     if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary, sumBefore))) {
+        CDatabaseAccess* const database = entry->GetDataManager()->GetDatabase();
+        if (!areMoved && database && FileExists(SidecarPathFor(entry->GetPath()))) // it marks the old picture
+            database->SetFaceEntriesChanged({entry->GetAssetID(LoadMode::Catalog)});
         marks.MoveFaces();
         return {};
     }

@@ -375,6 +375,23 @@ TEST_F(PeopleTest, NamesThatOthersGaveInATurnedCameraFileAreTakenOver)
     }
 }
 
+TEST_F(PeopleTest, ANameThatWasCutOffIsNewsWhenItComesBack)
+{
+    const DirEntryRefCountPtr picture = Entry("below/c.jpg");
+    OrvMetadata ben; // another catalog has written it
+    ben.Set(OwnKey::Regions, u"60,40\n0,0.7,0.6,0.2,0.3,9999,0,1,1,0,0,Ben"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &ben}));
+    people->Start();
+    orv::CDevelopParams params;
+    params.Crop.Active = true;
+    params.Crop.Right = params.Crop.Bottom = 0.5;
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
+    EXPECT_FALSE(ReadFaceRegions(picture));
+    EXPECT_FALSE(AreNamesLeft(picture));
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
+    EXPECT_TRUE(AreNamesLeft(picture)) << "who writes the catalog's names would lose it";
+}
+
 TEST_F(PeopleTest, OthersSeeTheFacesOfADevelopedCameraFileInTheWholePictureAndThoseOfItsCopiesInTheCopy)
 {
     const DirEntryRefCountPtr picture = Entry("a.dng");
