@@ -81,7 +81,19 @@ void CMirellStatusBar::SetItemIcon(const QString& name)
 
 void CMirellStatusBar::ShowNotice(const QString& sentence)
 {
+    m_isUnseen = !isVisible();
     showMessage(sentence, 15'000);
+}
+
+// One that has been seen isn't told anew: "“A” is saved." would stand below every picture that is opened next.
+void CMirellStatusBar::showEvent(QShowEvent* event)
+{
+    QStatusBar::showEvent(event);
+    const QString notice = currentMessage();
+    if (!std::exchange(m_isUnseen, false) || notice.isEmpty())
+        return;
+    clearMessage(); // the facts haven't made room for it yet
+    ShowNotice(notice);
 }
 
 void CMirellStatusBar::AddControl(QWidget* control)

@@ -21,9 +21,11 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     QHBoxLayout* m_factsRow;
     std::vector<QLabel*> m_facts;
     QWidget* m_icon = nullptr;
+    bool m_isUnseen = false; // the notice came while another mode was seen
 };

@@ -468,11 +468,6 @@ bool CModeFrameWnd::event(QEvent* event)
             if (isVisible())
                 CTabbedMiniFrames::Of(*this).ShowFloatingParts(true);
         });
-    if (const QString notice = event->type() == QEvent::Show ? m_statusBar->currentMessage() : QString();
-        !notice.isEmpty()) {
-        m_statusBar->clearMessage(); // it came while another mode was seen, so the facts haven't made room for it
-        m_statusBar->ShowNotice(notice);
-    }
     return QMainWindow::event(event);
 }
 
