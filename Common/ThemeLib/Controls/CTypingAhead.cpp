@@ -119,8 +119,10 @@ void CTypingAhead::DoNext()
         qt_handleKeyEvent(input.window, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
             static_cast<ushort>(key->count()));
     } else if (const auto* const mouse = dynamic_cast<QMouseEvent*>(input.event.get())) {
+        // Qt has counted this click already: so soon behind itself, it would be a double one.
+        const auto time = static_cast<int>(mouse->timestamp()) + QApplication::doubleClickInterval();
         qt_handleMouseEvent(input.window, mouse->position(), mouse->globalPosition(), mouse->buttons(), mouse->button(),
-            mouse->type(), mouse->modifiers(), static_cast<int>(mouse->timestamp()));
+            mouse->type(), mouse->modifiers(), time);
     } else {
         input.window->close();
     }

@@ -85,7 +85,9 @@ BatchReport RunWithProgress(
         report = work(host);
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(owner, {.title = title, .text = title, .work = run, .hasSecondLine = false});
+    // Who clicks the next picture at once and gives it stars later must not find them at this one.
+    CMirellMarqueeProgressDialog::Run(
+        owner, {.title = title, .text = title, .work = run, .hasSecondLine = false, .letsType = true});
     return report;
 }
 
