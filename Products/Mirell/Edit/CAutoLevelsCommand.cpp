@@ -83,7 +83,8 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
         error = RewriteWithAutoLevels(entry->GetPath(), &originals, progress.GetProgressCallback());
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(frame, {.title = title, .text = entry->GetDisplayName(), .work = work});
+    CMirellMarqueeProgressDialog::Run(
+        frame, {.title = title, .text = entry->GetDisplayName(), .work = work, .letsType = true});
     if (error == PlugInOk)
         BroadcastDirEntriesReplaced(CDirRefTable({entry}));
     else if (error != PlugInCancelled)

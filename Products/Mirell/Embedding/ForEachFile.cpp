@@ -35,7 +35,8 @@ CDirRefTable ForEachFile(QWidget* owner, const FileWork& work)
         orv::OnSeveralThreads(std::min(WorkerCount, count), run);
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(owner, {.title = work.title, .work = change, .hasSecondLine = true});
+    CMirellMarqueeProgressDialog::Run(
+        owner, {.title = work.title, .work = change, .hasSecondLine = true, .letsType = true});
 
     CDirRefTable reached;
     CImageProcessingErrorLog log;

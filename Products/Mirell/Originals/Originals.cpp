@@ -45,7 +45,7 @@ bool ForEach(QWidget* owner, const QString& title, const CDirRefTable& entries,
         }
         return true;
     };
-    return CMirellMarqueeProgressDialog::Run(owner, {.title = title, .work = work})
+    return CMirellMarqueeProgressDialog::Run(owner, {.title = title, .work = work, .letsType = true})
         == ORV_ProgressMarqueeResult::Succeeded;
 }
 

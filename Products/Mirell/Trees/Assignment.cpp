@@ -94,7 +94,10 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     AssignmentJob job{.item = item, .entries = entries, .takes = what == Assignment::Take};
     const auto run = [&](std::function<bool(MP_Callbacks&)> work) {
         return CMirellMarqueeProgressDialog::Run(owner,
-            {.title = Str(texts.title), .text = Str(job.takes ? texts.taking : texts.giving), .work = std::move(work)});
+            {.title = Str(texts.title),
+                .text = Str(job.takes ? texts.taking : texts.giving),
+                .work = std::move(work),
+                .letsType = true});
     };
 
     CDirRefTable excluded;
