@@ -3,6 +3,7 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
+from tables import read_table
 
 
 def answer(program, button):
@@ -93,6 +94,22 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Save picture from clipboard")
     program.keys("Return")
     program.row("Clipboard.png")
+
+    # In the place of another picture it doesn't get that one's stars.
+    def stars():
+        return [row["RATING"] for row in read_table(catalog, "Asset") if row["NAME"] == "Clipboard.png"]
+    ready(program, "Summer")
+    program.click_row("Clipboard.png")
+    program.keys("ctrl+4")
+    catalog = next(desktop.home.rglob("Asset.dbf")).parent
+    wait_for(lambda: stars() == [4], "the stars")
+    program.keys("ctrl+v")
+    program.wait_title("Save picture from clipboard")
+    program.keys("ctrl+a")
+    enter(program, str(summer / "Clipboard.png"))
+    answer(program, "Replace")
+    wait_for((trash / "Clipboard.png").exists, "the other picture in the trash")
+    wait_for(lambda: stars() == [0], "a record of its own")
 
     # The folder that is shown vanishes: neither its neighbour in the tree nor the folder above takes its place.
     def delete():

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -19,8 +20,8 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-QString SaveClipboardImageAs(
-    QWidget* owner, COptions& options, const QImage& picture, const QString& folder, const QString& title, QString name)
+QString SaveClipboardImageAs(QWidget* owner, COptions& options, CDataManager& dataManager, const QImage& picture,
+    const QString& folder, const QString& title, QString name)
 {
     const auto settings = options.Get<CFileOperationOptions>();
     SaveAsParams params;
@@ -29,6 +30,7 @@ QString SaveClipboardImageAs(
     params.title = title.isEmpty() ? Str(644, "Save picture from clipboard") : title;
     params.optionsPrefix = u"ClipboardSaveOptions"_s;
     params.showKeepMetadata = params.showKeepCatalogData = false;
+    params.originals = &dataManager.GetOriginalsController(); // the stars of a picture that it replaces aren't its own
 
     if (name.isEmpty())
         name = Str(963, "Clipboard.png");
@@ -57,8 +59,8 @@ void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCount
     if (picture.isNull())
         return ShowScreenMessage(browser.GetFrameWnd(), Str(129005, "There is no picture to paste"));
     browser.GetFrameWnd()->Port().Post([&browser, picture, folder, choice = IFileList::GetChoiceIn(&browser)] {
-        const QString path
-            = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(), picture, GetFolderForPictures(folder));
+        const QString path = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(),
+            *browser.GetDataManager(), picture, GetFolderForPictures(folder));
         if (path.isEmpty())
             return;
         const CDirRefTable saved({browser.GetDataManager()->GetEntryForPath(path)});

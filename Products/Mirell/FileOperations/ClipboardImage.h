@@ -5,6 +5,7 @@
 
 #include <QImage>
 
+class CDataManager;
 class IBrowser;
 class QWidget;
 
@@ -14,8 +15,8 @@ class COptions;
 
 // Asks for name and format, beginning with the format of last time. The path; empty when nothing was saved. Without a
 // title and a name it has those of the clipboard.
-[[nodiscard]] QString SaveClipboardImageAs(QWidget* owner, orv::COptions& options, const QImage& picture,
-    const QString& folder, const QString& title = {}, QString name = {});
+[[nodiscard]] QString SaveClipboardImageAs(QWidget* owner, orv::COptions& options, CDataManager& dataManager,
+    const QImage& picture, const QString& folder, const QString& title = {}, QString name = {});
 
 // Where a new picture may lie: the folder that is shown, unless that is within an archive, on a camera or private. What
 // is written to the private folder's own path would lie there for everybody to read, and in no list.

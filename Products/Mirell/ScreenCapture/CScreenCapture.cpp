@@ -250,8 +250,8 @@ void CScreenCapture::Deliver(const QImage& picture)
 
 void CScreenCapture::SaveAs(const QImage& picture)
 {
-    const QString path = SaveClipboardImageAs(m_owner, *Application()->GetOptions(), picture, GetFolder(),
-        Str(4544, "Save screenshot"), Str(4543, "Screenshot") + u".png"_s);
+    const QString path = SaveClipboardImageAs(m_owner, *Application()->GetOptions(), Application()->GetDataManager(),
+        picture, GetFolder(), Str(4544, "Save screenshot"), Str(4543, "Screenshot") + u".png"_s);
     if (path.isEmpty() || !m_folder.isEmpty())
         return;
     m_options.lastFolder = GetParentPath(path);

@@ -215,7 +215,7 @@ void CViewSaving::SaveClipboardImage(const QImage& picture)
     m_host.Get<CAdvancing>().Stop();
     const QString path = [&] {
         const auto staying = Listing().Stay();
-        return SaveClipboardImageAs(&Frame(), *m_host.GetOptions(), picture, folder);
+        return SaveClipboardImageAs(&Frame(), *m_host.GetOptions(), *m_host.GetDataManager(), picture, folder);
     }();
     if (path.isEmpty())
         return;
