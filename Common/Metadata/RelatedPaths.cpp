@@ -160,16 +160,24 @@ QString FindDevelopedPathOf(const QString& picture)
     const auto developed = orv::GetFileInfo(path), own = orv::GetFileInfo(picture);
     if (!developed)
         return {};
-    if (IsRawFileName(picture) || !own || own->modified <= developed->modified)
+    // What was synchronised or restored is new, but has an old date.
+    const orv::FileTime since = own ? std::max(own->modified, own->created) : orv::FileTime::None;
+    if (IsRawFileName(picture) || since <= developed->modified)
         return path;
-    // Stars and captions make a picture newer, and some have a date in the future.
+    const orv::FileTime outdated{uint64_t(since) - 1}; // it was looked into, and shows other pixels than these
+    if (developed->modified == outdated)
+        return {};
+    // Stars and captions make a picture newer, too, and some have a date in the future.
     const auto list = ReadFileMetadata(path, 1U << orv::kXmp);
     const OrvMetadata values = list ? (*list)->GetOwn() : OrvMetadata();
     const OrvMetadataItem* const shown = values.FindItem(ShownPixelSumKey);
-    if (!shown || shown->GetText().isEmpty() || shown->GetText() != GetPixelSum(picture))
-        return {};
-    static_cast<void>(orv::SetModifiedTime(path, own->modified)); // the next look needs no sum
-    return path;
+    if (!shown || shown->GetText().isEmpty())
+        return own->modified <= developed->modified ? path : QString();
+    const QString sum = GetPixelSum(picture);
+    const bool isShown = sum == shown->GetText();
+    if (!sum.isEmpty())
+        static_cast<void>(orv::SetModifiedTime(path, isShown ? since : outdated)); // the next look needs no sum
+    return isShown ? path : QString();
 }
 
 QStringList FindPicturesOf(const QString& related)

@@ -206,6 +206,16 @@ TEST_F(ImageProxy, WhatAnotherProgramMakesOfAPictureIsSeenInItsDevelopedForm)
     ASSERT_EQ(paint(u"xc:#707070"_s), 0);
     EXPECT_EQ(Seen(picture, DecodeMode::Display), "grey 300x400");
     EXPECT_TRUE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty()) << "it is made anew";
+
+    // What comes from a backup or another computer keeps its date.
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {SerializeDevelopParams(cropped)}));
+    EXPECT_FALSE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty());
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    ASSERT_TRUE(DeleteFile(picture->GetPath()));
+    ASSERT_EQ(paint(u"xc:#c03030"_s), 0);
+    ASSERT_TRUE(SetModifiedTime(picture->GetPath(), FileTime(125'000'000'000'000'000)));
+    EXPECT_EQ(Seen(picture, DecodeMode::Display), "coloured 300x400");
+    EXPECT_TRUE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty()) << "also at the second look";
 }
 
 TEST_F(ImageProxy, NeitherStarsNorADateInTheFutureOutdateTheDevelopedForm)
