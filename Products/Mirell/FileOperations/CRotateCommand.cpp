@@ -19,18 +19,11 @@ using orv::Str;
 
 namespace {
 
-DirEntryRefCountPtr FileOf(const DirEntryRefCountPtr& picture)
+void TellTurned(const WaitingTurn& turn)
 {
-    const DirEntryRefCountPtr target = picture->GetLinkTarget();
-    return target ? target : picture;
-}
-
-// Both are seen.
-CDirRefTable WithTarget(const DirEntryRefCountPtr& picture)
-{
-    CDirRefTable both({picture});
-    both.Add(picture->GetLinkTarget());
-    return both;
+    CDirRefTable seen = turn.links;
+    seen.Add(turn.picture);
+    BroadcastDirEntriesReplaced(seen, FacesThere::AreKnown); // they were turned, too
 }
 
 } // namespace
@@ -48,18 +41,20 @@ void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int 
 void CRotateCommand::Add(const CDirRefTable& entries, int degrees)
 {
     constexpr int Whole = 360;
-    std::unordered_map<const IDirEntry*, WaitingTurn*> waiting; // by the file that is turned
+    std::unordered_map<const IDirEntry*, WaitingTurn*> waiting;
     for (WaitingTurn& turn : m_waiting)
-        waiting.emplace(FileOf(turn.picture).Get(), &turn);
+        waiting.emplace(turn.picture.Get(), &turn);
     std::unordered_set<const WaitingTurn*> added; // several groups may show a picture, and a link stand beside it
     for (const DirEntryRefCountPtr& entry : entries) {
         if (!IsStillPicture(*entry))
             continue;
-        WaitingTurn*& turn = waiting[FileOf(entry).Get()];
+        const DirEntryRefCountPtr target = entry->GetLinkTarget();
+        const DirEntryRefCountPtr& file = target ? target : entry;
+        WaitingTurn*& turn = waiting[file.Get()];
         if (!turn)
-            turn = &m_waiting.emplace_back(entry, 0);
-        if (entry->IsLink())
-            turn->picture = entry; // it leads to the other
+            turn = &m_waiting.emplace_back(file, 0);
+        if (target)
+            turn->links.Add(entry);
         if (added.insert(turn).second) {
             turn->degrees = (turn->degrees + degrees) % Whole;
             turn->storesUpright |= degrees == 0;
@@ -115,14 +110,13 @@ void CRotateCommand::TurnRest()
         if (!isNoted)
             note->Keep(waiting, {});
         for (const WaitingTurn& next : waiting) {
-            const CDirRefTable picture = WithTarget(next.picture);
-            CPendingWrites::Get().WaitFor(picture, quit.GetStopToken());
+            CPendingWrites::Get().WaitFor(CDirRefTable({next.picture}), quit.GetStopToken());
             if (outcome.endsAll || quit.IsQuitRequested())
                 return;
             note->Begin(*next.picture);
             outcome = TurnPicture(*next.picture, next.degrees, {});
             areAllDone &= !outcome.fault;
-            port.Post([picture] { BroadcastDirEntriesReplaced(picture, FacesThere::AreKnown); });
+            port.Post([next] { TellTurned(next); });
         }
         if (areAllDone)
             note->End();
@@ -177,20 +171,19 @@ void CRotateCommand::TurnNext()
         port.Post([this, turn, outcome] {
             if (outcome.endsAll)
                 m_waiting.clear();
-            OnTurned(turn.picture, outcome.fault);
+            OnTurned(turn, outcome.fault);
         });
     };
     m_threads.Start(QStringLiteral("Turn a picture"), turnFirst);
     m_waiting.pop_front();
 }
 
-void CRotateCommand::OnTurned(
-    const DirEntryRefCountPtr& picture, const std::optional<CImageProcessingErrorLog::Entry>& fault)
+void CRotateCommand::OnTurned(const WaitingTurn& turn, const std::optional<CImageProcessingErrorLog::Entry>& fault)
 {
     ++m_done;
     if (fault)
         m_log.AddEntry(*fault);
     else
-        BroadcastDirEntriesReplaced(WithTarget(picture), FacesThere::AreKnown); // they were turned, too
+        TellTurned(turn);
     TurnNext();
 }

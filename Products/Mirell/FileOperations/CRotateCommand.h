@@ -41,7 +41,7 @@ private:
     void EndNote();
     void TurnNext();
     void TurnRest();
-    void OnTurned(const DirEntryRefCountPtr& picture, const std::optional<CImageProcessingErrorLog::Entry>& fault);
+    void OnTurned(const WaitingTurn& turn, const std::optional<CImageProcessingErrorLog::Entry>& fault);
 
     IBrowser& m_browser;
     std::deque<WaitingTurn> m_waiting; // each picture once

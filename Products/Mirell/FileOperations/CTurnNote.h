@@ -14,9 +14,10 @@
 class CBatchJournal;
 
 struct WaitingTurn {
-    DirEntryRefCountPtr picture;
+    DirEntryRefCountPtr picture; // the file itself
     int degrees;
     bool storesUpright = false; // also when its turns cancel each other out
+    CDirRefTable links{};       // that were chosen: they show it, too
 };
 
 // All of it on workers.
