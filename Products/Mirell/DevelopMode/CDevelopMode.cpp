@@ -157,7 +157,9 @@ void CDevelopMode::StopLoading()
     m_threads.QuitAll(false);
     m_loading->Stop();
     m_isOpening = false;
-    m_whenOpen.clear();
+    if (!std::exchange(m_whenOpen, {}).empty())
+        Frame().StatusBar()->ShowNotice(
+            Str(150284, "You left the picture before it was open. What you asked for wasn't done there."));
 }
 
 void CDevelopMode::WhenOpen(std::function<void()> then)
@@ -206,7 +208,8 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
                 Frame().StatusBar()->ShowNotice(Str(
                     150207, "Developing starts from the original, without what was done in Edit or another program."));
             for (const auto& then : asked)
-                WhenOpen(then);
+                if (m_session.IsOpen() && Listing().GetCurrent() == entry) // one before it may have asked a question
+                    then();
         });
     });
 }
