@@ -2,13 +2,16 @@
 
 #include "Common/Utils/ResourceLibrary.h"
 
-bool CBatchQuestions::Agrees(int textId, int actionId, const QString& path)
+bool CBatchQuestions::Agrees(int textId, int actionId, const QString& path, int refusalId)
 {
     const std::lock_guard lock(m_lock);
     if (const auto known = m_forAll.find(textId); known != m_forAll.end())
         return known->second;
-    const BatchAnswer answer = m_host.Ask(
-        path, {.text = orv::Str(textId), .action = orv::Str(actionId), .isForOneOfMany = m_isForOneOfMany});
+    const BatchAnswer answer = m_host.Ask(path,
+        {.text = orv::Str(textId),
+            .action = orv::Str(actionId),
+            .refusal = refusalId ? orv::Str(refusalId) : QString(),
+            .isForOneOfMany = m_isForOneOfMany});
     const bool agrees = answer == BatchAnswer::Yes || answer == BatchAnswer::YesToAll;
     if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)
         m_forAll[textId] = agrees;

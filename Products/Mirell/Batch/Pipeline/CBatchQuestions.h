@@ -17,8 +17,8 @@ public:
 
     void SetForOneOfMany(bool isForOneOfMany) { m_isForOneOfMany = isForOneOfMany; }
 
-    // Any thread. `textId` is both the question and what the answer is remembered by; `actionId` names agreeing.
-    [[nodiscard]] bool Agrees(int textId, int actionId, const QString& path);
+    // Any thread. `textId` is both the question and what the answer is remembered by; the others name its buttons.
+    [[nodiscard]] bool Agrees(int textId, int actionId, const QString& path, int refusalId = 0);
     [[nodiscard]] OverWriteMode AskAboutExisting(const QString& path);
     [[nodiscard]] std::optional<bool> GetAnswerForAll(int textId) const; // nothing: it is still asked
 

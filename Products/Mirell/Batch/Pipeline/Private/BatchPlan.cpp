@@ -154,8 +154,8 @@ private:
     BatchSource Decided(BatchSource source)
     {
         source.stays = m_job.removesSources && IsReadOnly(source.path)
-            && !m_questions.Agrees(
-                TextId(133108, "This original is read-only."), TextId(133126, "Move to the trash"), source.path);
+            && !m_questions.Agrees(TextId(133108, "This original is read-only."), TextId(133126, "Move to the trash"),
+                source.path, TextId(260093, "Leave it as it is")); // it is converted in any case
         return source;
     }
 
