@@ -51,7 +51,7 @@ void CMetadataHandler::ReadFieldSet()
 {
     ClientID2DBFSFMap fields;
     vClientID2LookupListID lists;
-    if (!m_database.Do(Request::GetFieldSetFieldIDsOrderByClientID, fields, lists)) {
+    if (m_database.Insist(Request::GetFieldSetFieldIDsOrderByClientID, fields, lists) != CatalogResult::Done) {
         qWarning("the catalog's fields can't be read; only the built-in ones are known");
         return;
     }
@@ -74,7 +74,8 @@ void CMetadataHandler::ReadLookupItems(CMetadataFieldDefn& definition)
 {
     CollectionClass<CDBLookupListItemRec> items;
     if (!IsLookupKind(definition.GetKind())
-        || !m_database.Do(Request::GetLookupListItemList, definition.GetLookupListID(), items))
+        || m_database.Insist(Request::GetLookupListItemList, definition.GetLookupListID(), items)
+            != CatalogResult::Done)
         return;
     std::vector<CDBLookupListItemRec> values;
     for (const CDBLookupListItemRec& item : items)

@@ -593,6 +593,13 @@ TEST_F(CatalogTest, NoNameIsAddedOnceMore)
     EXPECT_EQ(ObtainTypedKeyword(*data, u"beach"_s), beach.KW_ID);
 }
 
+TEST_F(CatalogTest, ItsFieldsAreKnownAlsoWhenAnotherProgramHasItAtTheStart)
+{
+    Open();
+    CDatabaseAccess& database = *data->GetDatabase();
+    AskWhileBusy(database, [&] { EXPECT_NE(CMetadataHandler(database).GetCatalogFieldID(MDSF_EXIF_MAKE), 0); });
+}
+
 TEST_F(CatalogTest, ACategoryKeepsTheOrderThatAPersonGaveIt)
 {
     Open();
