@@ -9,6 +9,7 @@
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Catalog/Model/RecordMoves.h"
@@ -40,10 +41,7 @@ void LoadPlaces(const CDatabaseAccess& database, const CBrowseParam& param, cons
     const std::vector<int64_t>& ids = isCategory ? param.query.categories : param.query.collections;
     if ((!isCategory && manual != ListingSort::Manual::Collection) || ids.empty())
         return;
-    const auto read = ReadPlaces(database, manual, ids[0]);
-    if (!read)
-        qWarning("the order of a category or collection couldn't be read");
-    const std::unordered_map<int64_t, int> places = read.value_or(std::unordered_map<int64_t, int>());
+    const auto places = ReadPlaces(database, manual, ids[0]).value_or(std::unordered_map<int64_t, int>());
     for (const DirEntryRefCountPtr& entry : listing) {
         const auto found = places.find(entry->GetAssetID(LoadMode::Loaded));
         const int place = found != places.end() && found->second > 0 ? found->second : -1;
@@ -256,6 +254,7 @@ void CBrowseAndScanManager::Private::Arrange(
 {
     const ViewDataRequest& view = param.viewData;
     const std::stop_token quit = job->GetQuitToken();
+    const CCatalogAnswers answers;
     ViewFilterCallbacks filter;
     {
         const std::lock_guard guard(lock);
@@ -282,6 +281,8 @@ void CBrowseAndScanManager::Private::Arrange(
         groups->AddEntries(listing);
     if (job->IsCancelled())
         return;
+    if (!answers.AreComplete() && dataManager.IsConnected()) // rated pictures may stand under "Not rated"
+        job->SetFault(orv::Str(29726, "MirellDesk couldn't connect to the catalog."));
     static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
     if (filter.SetGroupTable)
         filter.SetGroupTable(groups);

@@ -139,6 +139,7 @@ CDatabaseAccess* CDataManager::GetDatabase()
     orv::CNamedMutex opening(u"Catalog-%1"_s.arg(qHash(path), 0, 16));
     if (!opening.Lock(OpeningTimeout))
         qWarning("another program has been opening the catalog for long");
+    const CCatalogAnswers answers;
     const auto [opened, isNew, message] = OpenCatalog(*m_pDatabase);
     {
         const std::lock_guard guard(m_lock);
@@ -156,6 +157,7 @@ CDatabaseAccess* CDataManager::GetDatabase()
         m_pDatabase.reset(); // people know, and work with what the files say
         return nullptr;
     }
+    answers.Forgive(); // a new one was asked before it was made
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
     m_pReady = m_pHelpers.get();
     m_pConnected = m_pDatabase.get(); // last: others may use all of it from now on

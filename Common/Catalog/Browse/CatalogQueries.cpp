@@ -472,8 +472,9 @@ std::optional<std::unordered_map<int64_t, int>> ReadPlaces(
     const CDatabaseAccess& database, ListingSort::Manual of, int64_t id)
 {
     CollectionClass<CDBAssetLinkRec> links;
-    if (!(of == ListingSort::Manual::Category ? database.Do(Request::GetCategoryAssetJoinList, id, false, links)
-                                              : database.Do(Request::GetCollectionAssetJoinList, id, false, links)))
+    if ((of == ListingSort::Manual::Category ? database.Insist(Request::GetCategoryAssetJoinList, id, false, links)
+                                             : database.Insist(Request::GetCollectionAssetJoinList, id, false, links))
+        != CatalogResult::Done)
         return {};
     std::unordered_map<int64_t, int> places;
     for (const CDBAssetLinkRec& link : links)

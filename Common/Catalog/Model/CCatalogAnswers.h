@@ -15,6 +15,7 @@
 class CCatalogAnswers {
 public:
     [[nodiscard]] bool AreComplete() const { return s_missing == m_before; }
+    void Forgive() const { s_missing = m_before; } // nobody needs what was missing
 
     static void Note(CatalogResult result); // of a request that isn't tried again
     static void NoteMissing() { ++s_missing; }

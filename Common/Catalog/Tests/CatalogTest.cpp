@@ -624,6 +624,8 @@ TEST_F(CatalogTest, ACategoryKeepsTheOrderThatAPersonGaveIt)
     const auto job = manager->Browse(param, {});
     ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }, 20'000));
     EXPECT_TRUE(std::ranges::equal(job->GetEntries(), std::vector{Entry("c.jpg"), Entry("a.jpg"), Entry("b.jpg")}));
+    const CDatabaseAccess& database = *data->GetDatabase(); // a list without them would be stored as the new order
+    AskWhileBusy(database, [&] { EXPECT_TRUE(ReadPlaces(database, ListingSort::Manual::Category, id)); });
 }
 
 TEST_F(CatalogTest, PostedRequestsAnswerOnAnotherThread)

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
@@ -40,8 +41,9 @@ FolderSortOrder CListingOrder::Container::ReadSort(CDataManager& data) const
     CDBCategoryRec category;
     CDBCollectionRec collection;
     const bool isRead = database
-        && (kind == Manual::Category ? database->Do(Request::GetCategoryInfo, id, category)
-                                     : database->Do(Request::GetCollectionInfo, id, collection));
+        && (kind == Manual::Category ? database->Insist(Request::GetCategoryInfo, id, category)
+                                     : database->Insist(Request::GetCollectionInfo, id, collection))
+            == CatalogResult::Done;
     return {isRead && (category.ATTRIBS | collection.ATTRIBS) & HasOwnOrderAttribute ? CustomOrder : -1};
 }
 
@@ -147,7 +149,11 @@ void CListingOrder::Recall(const CHistoryItem& shown)
             auto& quit) {
             if (written.valid()) // one may come back at once
                 written.wait();
-            port.Post([this, stored = container.ReadSort(*data), stop = quit.GetStopToken()] {
+            const CCatalogAnswers answers;
+            const FolderSortOrder stored = container.ReadSort(*data);
+            if (!answers.AreComplete()) // it may have one, which the order of now would replace
+                return;
+            port.Post([this, stored, stop = quit.GetStopToken()] {
                 if (!stop.stop_requested())
                     TakeStored(stored);
             });

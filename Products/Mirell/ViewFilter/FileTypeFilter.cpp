@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
@@ -125,6 +126,6 @@ CDirRefTable FileTypeFilter::Filter(const CDirRefTable& entries) const
               return true;
           });
     if (result != CatalogResult::Done)
-        qWarning("the catalog doesn't tell what to show: %d", static_cast<int>(result));
+        CCatalogAnswers::NoteMissing(); // so that the list says why it lacks some
     return shown.Filter([&](const IDirEntry& entry) { return members.contains(entry.GetUniqueID()); });
 }
