@@ -79,6 +79,7 @@ private:
 class CSyncLog {
 public:
     CSyncLog(const QString& path, const QString& name)
+        : m_path(path)
     {
         constexpr uint64_t largest = 8 << 20;
         if (path.isEmpty())
@@ -89,18 +90,21 @@ public:
         if (auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Append))
             m_file = std::move(*file);
         else
-            m_error = Str(271051, "The log “%1” can't be written.").arg(orv::ToDisplayName(path));
+            Fail();
         Add(name);
     }
     void Add(const QString& line)
     {
-        if (m_file)
-            m_file->write(
-                QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH:mm:ss  "_s).toUtf8() + line.toUtf8() + '\n');
+        const QByteArray time = QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH:mm:ss  "_s).toUtf8();
+        if (m_file && (m_file->write(time + line.toUtf8() + '\n') < 0 || !m_file->flush())) // a full disk
+            Fail();
     }
     [[nodiscard]] const QString& GetError() const { return m_error; }
 
 private:
+    void Fail() { m_error = Str(271051, "The log “%1” can't be written.").arg(orv::ToDisplayName(m_path)); }
+
+    const QString m_path;
     std::unique_ptr<QFile> m_file;
     QString m_error;
 };
@@ -157,7 +161,10 @@ public:
                 .failed = int(m_report.problems.size()) + m_report.notReached + m_report.wasStopped,
                 .failure = m_report.failure});
         running.Unlock(); // nobody may read the result before the timer's next run
-        Tell(log.GetError().isEmpty() ? summary : summary + u'\n' + log.GetError());
+        if (!log.GetError().isEmpty())
+            Tell(summary + u'\n' + log.GetError());
+        else if (!IsGood() || m_settings.tellsResult)
+            Tell(summary);
         return IsGood();
     }
 
@@ -189,8 +196,6 @@ private:
     void Tell(const QString& summary)
     {
         const QString title = Str(878, "Synchronise folders") + u": "_s + m_name;
-        if (IsGood() && !m_settings.tellsResult)
-            return;
         if (!m_isAttended) {            // a window would wait there, and hold up the next runs
             QStringList lines{summary}; // then the last problems first: one may have ended the run
             for (const auto& [path, reason] : m_report.problems | std::views::reverse)
