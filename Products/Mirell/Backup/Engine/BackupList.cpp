@@ -113,8 +113,8 @@ std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& c
 {
     std::vector<CBackupInfo> backups, known;
     QStringList folders = GetBackupFolders(catalogPath);
-    if (database)
-        database->Do(CDatabaseRequestManager::GetBackupList, known);
+    if (database) // without its answer, those in the usual folders are found all the same
+        static_cast<void>(database->Insist(CDatabaseRequestManager::GetBackupList, known));
     for (const CBackupInfo& unit : known)
         if (const QString folder = orv::GetParentPath(unit.backupPath); !folders.contains(folder))
             folders << folder;
@@ -153,7 +153,7 @@ std::vector<CBackupInfo> FindBackupsIn(const QString& folder)
 std::vector<CBackupInfo> FindSeriesToUpdate(CDatabaseAccess& database)
 {
     std::vector<CBackupInfo> units = FindBackups(&database, database.GetPath()), known, newest;
-    database.Do(CDatabaseRequestManager::GetBackupList, known);
+    static_cast<void>(database.Insist(CDatabaseRequestManager::GetBackupList, known)); // else a new one is offered
     // Others may have theirs in the same folder, and a catalog that went back to an old day doesn't know the later
     // ones.
     std::erase_if(units, [&](const CBackupInfo& unit) {
