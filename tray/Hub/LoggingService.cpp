@@ -57,10 +57,10 @@ void LoggingService::Write(const std::stop_token& quit)
         guard.unlock();
         const orv::Result<> folder = orv::CreateFolders(orv::GetParentPath(path));
         const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Append);
-        if (file)
-            (*file)->write(line.toUtf8());
-        else if (!std::exchange(hasTold, true))
-            m_tell(QString::fromStdString((folder ? file.error() : folder.error()).message));
+        const bool isWritten = file && (*file)->write(line.toUtf8()) >= 0 && (*file)->flush(); // the disk may be full
+        if (!isWritten && !std::exchange(hasTold, true))
+            m_tell(file ? (*file)->errorString()
+                        : QString::fromStdString((folder ? file.error() : folder.error()).message));
         guard.lock();
     }
 }
