@@ -29,8 +29,9 @@ constexpr int s_usualPort = 22052;
 
 void OpenInMainProgram(const QString& folder)
 {
-    if (!orv::StartProgram(u"MirellDesk"_s, {u"--mobilesync"_s, folder}))
-        qCWarning(logPhone, "MirellDesk can't be started");
+    if (const auto started = orv::StartProgram(u"MirellDesk"_s, {u"--mobilesync"_s, folder}); !started)
+        CMobileSyncAlert::Show(
+            Str(203, "MirellDesk can't be started").arg(QString::fromStdString(started.error().message)), {}, {});
 }
 
 QPointer<CMobileSyncQRCodeDlg> s_details;
