@@ -88,6 +88,12 @@ bool HasUnsavedWork(const QStringList& paths)
     return isEdited;
 }
 
+void TellOfUnsavedWork(QWidget* owner)
+{
+    MirellMessageBox(owner, Str(298, "A picture is still being edited or developed."), MessageButtons::Ok,
+        MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
+}
+
 } // namespace
 
 FileOperationOwner::FileOperationOwner(IBrowser& browser)
@@ -313,8 +319,7 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
             leaving.append(entry->GetPath());
         // At the end of the session it would be kept where the picture was, for everybody to read.
         if (HasUnsavedWork(leaving)) {
-            MirellMessageBox(m_owner.widget, Str(298, "A picture is still being edited or developed."),
-                MessageButtons::Ok, MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
+            TellOfUnsavedWork(m_owner.widget);
             return Finish(FileOpResult::Cancelled);
         }
     }
@@ -329,11 +334,12 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
     if (hides) {
         use = CPrivateFolderRoot::Get(m_dataManager)->BeginUse();
         m_request.mayHide = [this](const IDirEntry& entry) -> orv::Result<> { // somebody may have begun meanwhile
-            bool isEdited = false;
-            m_port.Ask([&] { isEdited = HasUnsavedWork({entry.GetPath()}); });
-            if (isEdited)
-                return orv::Failure(Str(298, "A picture is still being edited or developed.").toStdString());
-            return {};
+            m_port.Ask([&] {
+                m_progress->HoldEnd(); // else Edit would keep its work beside a picture that is about to leave
+                if (HasUnsavedWork({entry.GetPath()}))
+                    m_edited = &entry;
+            });
+            return m_edited == &entry ? orv::Result<>(orv::Failure("it has unsaved work")) : orv::Result<>();
         };
     }
     m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths, use](auto& quit) {
@@ -411,6 +417,8 @@ FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_toke
         ShowProgress(context);
         return FileOpAnswer::Continue;
     }
+    if (context.state == State::Failed && context.entry.Get() == m_edited)
+        return FileOpAnswer::Skip; // told at the end: nobody can save it while a question is open
     FileDecision decision;
     if (const auto known = m_remembered.find(context.state); known != m_remembered.end()) {
         decision.answer = known->second;
@@ -465,6 +473,8 @@ void CFileOperation::Finish(FileOpResult result)
                                      ? orv::TextId(122058, "A folder can't be moved or copied into itself.")
                                      : orv::TextId(122059, "Not everything could be done.")));
     }
+    if (m_edited)
+        TellOfUnsavedWork(m_owner.widget);
     if (m_then)
         m_then(result);
     deleteLater();
