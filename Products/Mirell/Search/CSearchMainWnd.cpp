@@ -322,6 +322,7 @@ QString CSearchMainWnd::Describe() const
 // They have become private, which their names are, too.
 void CSearchMainWnd::ForgetFolders(const std::function<bool(const QString& path)>& goes)
 {
+    m_browser.GetViewFilter()->ForgetSearches(goes); // which would bring them back
     SavedSearch search = GetSearch();
     if (search.folders.removeIf(goes) == 0)
         return;

@@ -354,6 +354,17 @@ void CViewFilter::RemovePrivateFolders()
         Apply(GetLastFolders(), Remember::No);
 }
 
+void CViewFilter::ForgetSearches(const std::function<bool(const QString& path)>& isHidden)
+{
+    const auto names = [&](const CHistoryItem& item) { // in its title and in the search pane
+        return std::ranges::any_of(
+            item.search.folders, [&](const auto& folder) { return isHidden(folder->GetPath()); });
+    };
+    m_history.Keep([&](const CHistoryItem& item) { return !names(item); });
+    if (names(m_state))
+        Apply(GetLastFolders(), Remember::No);
+}
+
 // The shown folder, or one above it, has another path.
 void CViewFilter::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
 {

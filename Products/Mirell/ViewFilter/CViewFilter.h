@@ -93,6 +93,7 @@ public:
     void OnDirEntriesDeleted(const CDirRefTable& entries) { m_listing.RemoveEntries(entries); }
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry);
     void RemovePrivateFolders();
+    void ForgetSearches(const std::function<bool(const QString& path)>& isHidden); // in folders that are private now
 
 Q_SIGNALS:
     void StateChanged();   // other folders, another selection: address box, trees and window title follow

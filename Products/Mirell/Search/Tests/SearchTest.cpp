@@ -250,6 +250,23 @@ TEST(SearchPane, TakesNoNameFromThePrivateFolder)
     EXPECT_FALSE(pane.GetSearch().isLimited) << "to nothing";
 }
 
+TEST(SearchPane, ForgetsAFolderThatHasBecomePrivateAndBackLeadsToNoSearchInIt)
+{
+    const TestPictures pictures;
+    TestWindow window;
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    CSearchMainWnd pane(window, nullptr);
+    pane.SetSearch({.isLimited = true, .folders = {pictures.Path(), QStringLiteral("/elsewhere")}});
+    pane.StartSearch();
+    const CHistoryItem& shown = window.m_filter.GetState();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return shown.mode == ViewFilterMode::Search; }));
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    pane.ForgetFolders([&](const QString& path) { return path == pictures.Path(); });
+    EXPECT_EQ(pane.GetSearch().folders, QStringList(QStringLiteral("/elsewhere")));
+    window.m_filter.GoBack();
+    EXPECT_EQ(shown.mode, ViewFilterMode::Folders);
+}
+
 TEST(SearchPane, TakesTheDatesThatAreShownInThePlaceOfEarlierOnes)
 {
     const TestPictures pictures;
