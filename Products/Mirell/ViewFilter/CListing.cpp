@@ -251,8 +251,10 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
                 for (const CatalogQuery& query : toScan)
                     if (!stop.stop_requested())
                         CSearchPreScanDlg::Scan(m_browser, query);
-                if (!stop.stop_requested())
-                    StartBrowse(param);
+                if (stop.stop_requested())
+                    return;
+                StartBrowse(param);
+                m_job->SetFault(fault); // an empty list says it, too
             });
         });
 }
