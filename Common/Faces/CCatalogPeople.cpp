@@ -216,11 +216,20 @@ void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degre
 
 void CCatalogPeople::OnPictureDeveloped(const DirEntryRefCountPtr& entry, const orv::CDevelopMove& move)
 {
-    if (!m_faces.MoveFaces(entry, [&move](const auto& box) { return ToBox(move.Map(ToPlace(box))); }))
+    bool areBack = false;
+    const auto follow = [&](const ORVCore::CRectRelative& box) {
+        const QRectF before = ToPlace(box), now = move.Map(before);
+        areBack = areBack || (!orv::IsInPicture(before) && orv::IsInPicture(now));
+        return ToBox(now);
+    };
+    if (!m_faces.MoveFaces(entry, follow))
         qWarning("the faces of a developed picture stay where they were");
     // Names that were cut off before this catalog saw the picture have come back in its file.
     if (const auto regions = ReadFaceRegions(entry); regions && !m_faces.KnowsRegions(entry, *regions))
         SetNamesLeft(entry, true);
+    // Those that were given since the original was set aside have not.
+    if (areBack && entry->CanSave() && !SetFacesPending(entry))
+        qWarning("a file may lack the names of faces that were cut off");
     m_thumbnails.AddJob(entry);
 }
 

@@ -126,7 +126,10 @@ auto CFaceDataManager::ImportFaceRegions(
             result = RegionResult::OtherCrop;
             break;
         }
-        if (regions.kind == CRegions::Kind::Foreign && !LeaveOutNamedFaces(entry, regions)) {
+        MetadataValue pending;
+        const bool isOlder = regions.kind == CRegions::Kind::Foreign
+            || entry->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog);
+        if (isOlder && !LeaveOutNamedFaces(entry, regions)) {
             result = RegionResult::Failed;
             break;
         }
@@ -148,8 +151,8 @@ auto CFaceDataManager::ImportFaceRegions(
     return result;
 }
 
-// A phone marks faces without a name, and another program may still have one that was corrected here: neither may take
-// the place of what people said.
+// A phone marks faces without a name, and another program, or a file that waits to be written, may still have one that
+// was corrected here: none of them may take the place of what people said.
 bool CFaceDataManager::LeaveOutNamedFaces(const DirEntryRefCountPtr& entry, CRegions& regions)
 {
     std::vector<CDBFaceRec> stored;

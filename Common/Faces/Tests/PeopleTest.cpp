@@ -392,6 +392,44 @@ TEST_F(PeopleTest, ANameThatWasCutOffIsNewsWhenItComesBack)
     EXPECT_TRUE(AreNamesLeft(picture)) << "who writes the catalog's names would lose it";
 }
 
+TEST_F(PeopleTest, NamesThatTheOriginalDoesntKnowOutliveACropThatCutsThemOff)
+{
+    const DirEntryRefCountPtr picture = Entry("below/c.jpg");
+    people->Start();
+    CPersonDataManager& persons = people->Persons();
+    const auto name = [&](double x, const QString& who) {
+        const FaceID face = people->Faces().AddManualFace(picture, ToBox({x, 0.1, 0.2, 0.3}), 0, {});
+        ASSERT_TRUE(persons.AssignPersonToFace(0, face, persons.FindOrAddPerson(who)));
+    };
+    const auto crop = [&](double top) {
+        orv::CDevelopParams params;
+        params.Crop.Active = true;
+        params.Crop.Top = top;
+        ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
+    };
+    const auto getNames = [&] {
+        QStringList names;
+        for (const FaceRegion& region : ReadFaceRegions(picture).value_or(CRegions()).regions)
+            names << region.name;
+        names.sort();
+        return names.join(u", "_s);
+    };
+    name(0.1, u"Anna Berg"_s);
+    ASSERT_TRUE(people->WriteFacesIntoFile(picture));
+    crop(0.1); // the original still calls her Berg
+    name(0.6, u"Ben"_s);
+    ASSERT_TRUE(persons.RenamePerson(persons.FindOrAddPerson(u"Anna Berg"_s), u"Anna Weber"_s));
+    ASSERT_TRUE(people->WriteFacesIntoFile(picture));
+    ASSERT_EQ(getNames(), u"Anna Weber, Ben"_s);
+    crop(0.6);
+    EXPECT_EQ(getNames(), u""_s);
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
+    MetadataValue pending;
+    EXPECT_TRUE(picture->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog));
+    ASSERT_TRUE(people->WriteFacesIntoFile(picture));
+    EXPECT_EQ(getNames(), u"Anna Weber, Ben"_s);
+}
+
 TEST_F(PeopleTest, OthersSeeTheFacesOfADevelopedCameraFileInTheWholePictureAndThoseOfItsCopiesInTheCopy)
 {
     const DirEntryRefCountPtr picture = Entry("a.dng");
