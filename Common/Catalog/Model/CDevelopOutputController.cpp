@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CDevelopedMarks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -57,7 +58,7 @@ QString CDevelopOutputController::GetDevelopedPathForPath(const QString& path)
 }
 
 orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
-    DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata)
+    DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata, const CDevelopedMarks* marks)
 {
     FollowLink(entry);
     const auto image = entry->GetImage();
@@ -78,6 +79,8 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
         = orv::LoadEncoderOptions(QString::fromUtf16(orv::ApplicationKeyPath), u"SaveOptions"_s, format);
     const auto list = std::make_shared<CMetadataList>(
         metadata == Metadata::IsKept ? *orv::GetMetadataOfPixels(*image) : CMetadataList());
+    if (marks) // first: those of other programs are turned upright by the shape of the picture
+        marks->Move(*list);
     if (const QByteArray profile = image->GetColorProfile(); !profile.isEmpty()) // also one that is only named
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
     const int error = orv::SaveDIB(pixels, format, path, options, list);

@@ -8,6 +8,8 @@
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
+class CDevelopedMarks;
+
 class CDevelopOutputController {
 public:
     explicit CDevelopOutputController(CDataManager& dataManager)
@@ -17,8 +19,9 @@ public:
 
     enum class Metadata { IsDropped, IsKept };
     // Answers the path of the variant; for a picture that can be saved, that of a temporary file, which is the caller's
-    // until ReplaceWithDeveloped has taken it.
-    orv::Result<QString> SaveDevelopedImage(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata);
+    // until ReplaceWithDeveloped has taken it. The metadata that is kept has these marks moved.
+    orv::Result<QString> SaveDevelopedImage(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata,
+        const CDevelopedMarks* marks = nullptr);
     // The same, and the picture keeps the settings (even when the pixels can't be saved) and the snapshots.
     orv::Result<QString> SaveDevelopResult(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels,
         const QString& settings, Metadata metadata, const QStringList* snapshots = nullptr);

@@ -113,24 +113,17 @@ QString WithSize(const QString& settings, QSize size)
 Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& settings, const CDIBPtr& pixels)
 {
     CDevelopOutputController& output = entry->GetDataManager()->GetDevelopOutputController();
-    const auto temporary = output.SaveDevelopedImage(entry, pixels, Metadata::IsKept);
-    if (!temporary)
-        return WriteFault(*entry, temporary.error());
-
     const QString before = CImageProxyUtil::GetSettings(*entry), sumBefore = GetDevelopedSum(entry->GetPath());
     const bool hadEdits = CImageProxyUtil::HasEdits(*entry);
     const CDevelopedMarks marks(entry, before, settings);
+    const auto temporary = output.SaveDevelopedImage(entry, pixels, Metadata::IsKept, &marks);
+    if (!temporary)
+        return WriteFault(*entry, temporary.error());
+
+    const auto written = ReadFileMetadata(*temporary, 1U << kXmp);
+    const bool areMoved = !marks.AreElsewhere() || (written && (*written)->HasKind(MetadataKind::Xmp));
     Result<> done;
-    if (marks.AreElsewhere())
-        done = RewriteFileMetadata(*temporary, [&marks](const CMetadataList& list, const NativeMetadata&) {
-            auto moved = std::make_shared<CMetadataList>(list);
-            marks.Move(*moved);
-            return moved;
-        });
-    const bool areMoved = done.has_value();
-    if (!done && done.error().code < 0) // its format holds no metadata, or what it holds is damaged
-        done = {};
-    const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
+    const bool hasSettings = entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
     if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary, sumBefore))) {
         CDatabaseAccess* const database = entry->GetDataManager()->GetDatabase();
         if (!areMoved && database && FileExists(SidecarPathFor(entry->GetPath()))) // it marks the old picture

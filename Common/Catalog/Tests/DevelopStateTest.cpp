@@ -125,6 +125,14 @@ TEST_F(DevelopStateTest, FacesThatOthersMarkedLieAsThePixelsDoAlsoInTheRestoredO
     ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
     EXPECT_EQ(getRegions(), before);
 
+    orv::CDevelopParams landscape; // of a portrait
+    landscape.Crop.Active = true;
+    landscape.Crop.Bottom = 0.5;
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(landscape)}));
+    EXPECT_TRUE(getRegions().startsWith(u"40,30\n0,0.4,0.2,0.4,0.6,")) << getRegions().toStdString();
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
+    EXPECT_EQ(getRegions(), before);
+
     lying.Add(ExifMetadataItem::Short(274, 3)); // on its head, and edited without metadata: then its own come back
     ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.exif = &lying}));
     const auto bare = output.SaveDevelopedImage(picture, upright, Metadata::IsDropped);
