@@ -221,6 +221,23 @@ int TurnSamples(
     return result;
 }
 
+// Whatever is marked in a page that gets new pixels.
+std::shared_ptr<const CMetadataList> TurnMarks(const CMetadataList& list, Turning turning, QSize now)
+{
+    auto turned = std::make_shared<CMetadataList>(list);
+    const QSize before = s_steps[size_t(turning)].quarters % 2 ? now.transposed() : now;
+    const int stored = list.GetExif().GetInteger(ExifTag::Orientation, 1); // other programs' marks lie as that says
+    TurnForeignRegions(*turned, stored, before.width() > before.height());
+    ::MoveRegions(*turned, before, now, [turning](FaceRegion& region) {
+        CRegions one{.regions = {region}};
+        one.Turn(TurnedOrientation(1, turning));
+        region = one.regions[0];
+        return true;
+    });
+    TurnForeignRegions(*turned, GetOrientationBack(stored), now.height() > now.width());
+    return turned;
+}
+
 // Decodes all pages and writes them again.
 int EncodeAgain(Image& image, const QString& path, const TurnFileParams& params)
 {
@@ -237,6 +254,8 @@ int EncodeAgain(Image& image, const QString& path, const TurnFileParams& params)
         PageToSave page = PageToSave::Of(image);
         if (number == 0 || !onlyFirst)
             page.pixels = TurnDIB(page.pixels, params.turning);
+        if (page.pixels && page.metadata && (number == 0 || !onlyFirst))
+            page.metadata = TurnMarks(*page.metadata, params.turning, page.pixels->GetSize());
         if (const int result = saver.WritePage(page))
             return result;
         image.ClearPage();

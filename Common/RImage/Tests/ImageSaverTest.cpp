@@ -294,6 +294,18 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
     }
 }
 
+TEST_F(Saving, TurnsTheFacesOfAFileThatIsWrittenAnew)
+{
+    const QString path = Path(u"turned.jpg"_s);
+    ASSERT_EQ(SaveDIB(FromQImage(Gradient(QImage::Format_RGB888, 60, 41)), FormatId("JPG"), path), PlugInOk);
+    OrvMetadata face;
+    face.Set(OwnKey::Regions, u"60,41\n0,0,0,0.25,0.5,9999,0,1,0,0,0,Anna"_s);
+    ASSERT_TRUE(WriteFileMetadata(path, {.own = &face}));
+    ASSERT_EQ(TurnImageFile(path, {.turning = Turning::Right, .mayEncodeAgain = true}), PlugInOk);
+    EXPECT_EQ(Image(path).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+        u"41,60\n0,0.5,0,0.5,0.25,9999,0,1,0,0,0,Anna"_s);
+}
+
 TEST_F(Saving, LeavesAWholeFileWhenTheProgramIsKilled)
 {
     enum Moment { WhileEncoding, BeforeRenaming, AfterRenaming };
