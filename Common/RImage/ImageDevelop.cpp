@@ -102,11 +102,11 @@ QSize GetUndevelopedSize(const Image& image)
 std::shared_ptr<const CMetadataList> GetMetadataOfPixels(Image& image)
 {
     const auto list = image.GetMetadataList();
-    const QString settings = image.GetDevelopSettings();
-    if (settings.isEmpty())
+    const DevelopGeometry none = ReadDevelopGeometry({}), geometry = ReadDevelopGeometry(image.GetDevelopSettings());
+    if (geometry == none) // mostly: the file isn't opened again for it
         return list;
     auto moved = std::make_shared<CMetadataList>(*list);
-    MoveRegions(*moved, {ReadDevelopGeometry({}), ReadDevelopGeometry(settings), GetUndevelopedSize(image)});
+    MoveRegions(*moved, {none, geometry, GetUndevelopedSize(image)});
     return moved;
 }
 
