@@ -247,7 +247,9 @@ void CDevelopSaving::SaveAs()
         if (!image.CanOpen())
             metadata->Add(*source.metadata);
         const QString stored = file->CanSave() ? CImageProxyUtil::GetSettings(*file) : QString();
-        if (const CDevelopedMarks marks(file, stored, SerializeDevelopParams(settings)); marks.AreElsewhere()) {
+        // The copy of a camera file would get its marks as the stored settings place them.
+        if (const CDevelopedMarks marks(file, stored, SerializeDevelopParams(settings));
+            marks.AreElsewhere() || !file->CanSave()) {
             CMetadataList moved = *image.GetMetadataList();
             marks.Move(moved);
             if (const auto item = moved.FindItem(MetadataKind::Xmp))
