@@ -22,14 +22,15 @@ struct Piece {
     std::optional<Blank> blank; // stays one, and so goes on taking no memory
 };
 
-std::vector<Piece> PiecesOf(EditState& state, int edited)
+std::vector<Piece> PiecesOf(EditState& state)
 {
-    const CEMLayer* editedLayer = state.document.Find(edited);
+    const CEMLayer* coloured = state.document.Find(CEditGeometry::GetColouredLayer(state.document));
     std::vector<Piece> pieces;
     for (CEMLayer& layer : state.document.layers) {
-        const bool isEdited = &layer == editedLayer && layer.IsImageLayer();
-        pieces.push_back({&layer, EditTarget::Image, isEdited ? Subject::Layer : Subject::OtherLayer, layer.GetImage(),
-            layer.IsImageLayer() ? isEdited ? std::nullopt : WhichBlank(layer.GetImage()) : Blank::Clear});
+        const bool isColoured = &layer == coloured;
+        pieces.push_back(
+            {&layer, EditTarget::Image, isColoured ? Subject::Layer : Subject::OtherLayer, layer.GetImage(),
+                layer.IsImageLayer() ? isColoured ? std::nullopt : WhichBlank(layer.GetImage()) : Blank::Clear});
         if (layer.HasMask())
             pieces.push_back({&layer, EditTarget::Mask, Subject::Mask, layer.GetMask(), WhichBlank(layer.GetMask())});
     }
@@ -74,13 +75,10 @@ QTransform GeometryOf(const FilterRun& run, QSize full, QSize before, QSize afte
 
 } // namespace
 
-bool ApplyFilterToAllLayers(
-    EditState& state, const FilterRun& run, const FilterRenderInfo& info, std::optional<int> edited)
+bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info)
 {
-    if (!edited)
-        edited = state.GetTarget() == EditTarget::Image ? state.document.GetSelectedLayerIndex() : -1;
     const QSize before = state.document.GetCanvasSize();
-    const std::vector<Piece> pieces = PiecesOf(state, *edited);
+    const std::vector<Piece> pieces = PiecesOf(state);
     const auto count = int(std::ranges::count_if(pieces, [](const Piece& piece) { return !piece.blank; }));
     std::optional<QSize> size;
     for (int done = 0; const Piece& piece : pieces) {
@@ -150,8 +148,7 @@ bool CEditGeometry::ResizeCanvasAllLayers(const CResizeCanvasParams& wanted)
     CUndoRedoParamResizeCanvas record(Str(45317, "Resize canvas"), state->document.GetSelectedLayerIndex());
     record.params = params.Clone();
     return m_work.Run(record, [run, size = params.m_imageSize](EditState& changed, CPreviewWorker::Job& job) {
-        return ApplyFilterToAllLayers(
-            changed, run, {.fullSize = size, .progress = job.GetProgress()}, GetColouredLayer(changed.document));
+        return ApplyFilterToAllLayers(changed, run, {.fullSize = size, .progress = job.GetProgress()});
     });
 }
 

@@ -26,9 +26,7 @@ private:
 };
 
 // Runs a filter over everything in the state, which may be a reduced copy: `info` tells the real size and whether it
-// is a preview; `edited` names another layer than the selected one as what is being edited. Any thread. After a failure
-// the state means nothing.
-[[nodiscard]] bool ApplyFilterToAllLayers(
-    EditState& state, const FilterRun& run, const FilterRenderInfo& info, std::optional<int> edited = {});
+// is a preview. Any thread. After a failure the state means nothing.
+[[nodiscard]] bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info);
 
 } // namespace orv

@@ -134,6 +134,20 @@ TEST_F(CommandsTest, TheCanvasTakesEverythingAlong)
     EXPECT_EQ(Document().GetCanvasSize(), QSize(64, 48));
 }
 
+TEST_F(CommandsTest, ABorderAndTurnedCornersAreColouredOnThePhotoWhenATextIsSelected)
+{
+    using Subject = FilterRenderInfo::Subject;
+    layers.AddTextLayer(std::make_shared<CTextLayerSettings>(u"Hi"_s, 12));
+    EditState state{.document = Document().GetState()};
+    std::vector<Subject> subjects;
+    const FilterRun run{.render = [&](const CDIBPtr& source, const FilterRenderInfo& info) {
+        subjects.push_back(info.subject);
+        return source;
+    }};
+    ASSERT_TRUE(ApplyFilterToAllLayers(state, run, {.fullSize = Document().GetCanvasSize()}));
+    EXPECT_EQ(subjects, std::vector{Subject::Layer});
+}
+
 TEST_F(CommandsTest, EffectsLookTheSameInASmallerPicture)
 {
     const QSize full(256, 192), half = full / 2;
