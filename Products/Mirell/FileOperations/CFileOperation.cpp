@@ -72,26 +72,27 @@ bool GoesOnline(
     return GoesOnline(browser, entries, folder, transfer, began);
 }
 
-// Some window has unsaved work on one of these, or on what they hold.
-bool HasUnsavedWork(const QStringList& paths)
+// The name of one of these pictures, or of one that they hold, on which some window has unsaved work.
+QString FindUnsavedWork(const QStringList& paths)
 {
-    bool isEdited = false;
+    QString edited;
     const auto look = [&](IBrowser& browser) {
         auto* const viewer = dynamic_cast<IViewerHost*>(&browser);
         const DirEntryRefCountPtr shown = viewer ? viewer->GetFocusedEntry() : DirEntryRefCountPtr();
         const auto holdsIt = [&](const QString& path) { return orv::IsBelowFolder(shown->GetPath(), path); };
         if (shown && std::ranges::any_of(paths, holdsIt)) // this reason asks nobody
-            viewer->SubMode().ConfirmLeave(LeaveReason::FileGone, [&](bool agrees) { isEdited |= !agrees; });
+            viewer->SubMode().ConfirmLeave(
+                LeaveReason::FileGone, [&](bool agrees) { edited = agrees ? edited : shown->GetDisplayName(); });
     };
     if (Application())
         Application()->GetModeRegistry().ForEachBrowser(look);
-    return isEdited;
+    return edited;
 }
 
-void TellOfUnsavedWork(QWidget* owner)
+void TellOfUnsavedWork(QWidget* owner, const QString& name)
 {
-    MirellMessageBox(owner, Str(298, "A picture is still being edited or developed."), MessageButtons::Ok,
-        MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
+    MirellMessageBox(owner, Str(298, "A picture is still being edited or developed.") + u"\n\n"_s + name,
+        MessageButtons::Ok, MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
 }
 
 } // namespace
@@ -318,8 +319,8 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
         for (const DirEntryRefCountPtr& entry : entries)
             leaving.append(entry->GetPath());
         // At the end of the session it would be kept where the picture was, for everybody to read.
-        if (HasUnsavedWork(leaving)) {
-            TellOfUnsavedWork(m_owner.widget);
+        if (const QString edited = FindUnsavedWork(leaving); !edited.isEmpty()) {
+            TellOfUnsavedWork(m_owner.widget, edited);
             return Finish(FileOpResult::Cancelled);
         }
     }
@@ -336,8 +337,10 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
         m_request.mayHide = [this](const IDirEntry& entry) -> orv::Result<> { // somebody may have begun meanwhile
             m_port.Ask([&] {
                 m_progress->HoldEnd(); // else Edit would keep its work beside a picture that is about to leave
-                if (HasUnsavedWork({entry.GetPath()}))
+                if (const QString name = FindUnsavedWork({entry.GetPath()}); !name.isEmpty()) {
                     m_edited = &entry;
+                    m_nameOfEdited = name;
+                }
             });
             return m_edited == &entry ? orv::Result<>(orv::Failure("it has unsaved work")) : orv::Result<>();
         };
@@ -474,7 +477,7 @@ void CFileOperation::Finish(FileOpResult result)
                                      : orv::TextId(122059, "Not everything could be done.")));
     }
     if (m_edited)
-        TellOfUnsavedWork(m_owner.widget);
+        TellOfUnsavedWork(m_owner.widget, m_nameOfEdited);
     if (m_then)
         m_then(result);
     deleteLater();

@@ -104,7 +104,8 @@ private:
     bool m_showsPictures = true;                               // in the question about such a name
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"
     const IDirEntry* m_edited = nullptr; // the last that wasn't hidden, as somebody has unsaved work on it
-    std::function<void(FileOpResult)> m_then;                  // after the person was told
+    QString m_nameOfEdited;
+    std::function<void(FileOpResult)> m_then; // after the person was told
     QPointer<CMirellStatusBarAnimation> m_progress;
     QElapsedTimer m_lastProgress;
     orv::UiPort m_port{this};
