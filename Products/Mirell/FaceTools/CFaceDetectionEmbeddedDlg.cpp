@@ -149,9 +149,12 @@ void CFaceDetectionEmbeddedDlg::EditFirstName()
 
 void CFaceDetectionEmbeddedDlg::GoToFirstName()
 {
-    if (m_rows.empty()) // the pane was just opened, or there are none
+    const State state = m_controller.GetState();
+    if (m_rows.empty() && (state == State::NoPicture || state == State::Searching)) // they may still come
         return;
     m_firstName.stop();
+    if (m_rows.empty()) // what follows is for the picture
+        return orv::ForgetHeldKeys();
     m_rows.front()->EditName();
     orv::LetKeysGo();
 }
