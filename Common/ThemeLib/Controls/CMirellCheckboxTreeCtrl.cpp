@@ -65,7 +65,9 @@ QTreeWidgetItem* CMirellCheckboxTreeCtrl::AddNode(const ICheckboxTreeNode* paren
         --place;
     above->insertChild(place, item);
     m_items.insert(node, item);
-    PassUp(item->parent());
+    // Thousands may come, and what is like its parent is no news for those above.
+    if (QTreeWidgetItem* const its = item->parent(); its && its->checkState(0) != item->told)
+        PassUp(its);
     return item;
 }
 
