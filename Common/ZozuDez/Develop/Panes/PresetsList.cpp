@@ -38,6 +38,11 @@ public:
         for (const auto signal : {&QTreeWidget::itemClicked, &QTreeWidget::itemActivated})
             connect(
                 this, signal, this, [this](QTreeWidgetItem* item) { ApplyDevelopPreset(m_preview, PresetOf(item)); });
+        connect(&m_manager, &CORVPresetManager::CategoryChanged, this, [this](const QString& from, const QString& to) {
+            for (QTreeWidgetItem* const item : findItems(from, Qt::MatchExactly))
+                if (item->type() == CategoryItem)
+                    item->setText(0, to); // by this, a closed one stays closed
+        });
         connect(&m_manager, &CORVPresetManager::PresetChanged, this, &CDevelopPresetsList::Fill, Qt::QueuedConnection);
         connect(
             &m_manager, &CORVPresetManager::CategoryChanged, this, &CDevelopPresetsList::Fill, Qt::QueuedConnection);
