@@ -31,7 +31,10 @@ struct CAddLayerMaskAction : CLayerAction {
 
 struct CSetLayerMaskTransparentAction final : CAddLayerMaskAction {
     using CAddLayerMaskAction::CAddLayerMaskAction;
-    [[nodiscard]] QString GetName() const override { return CEditAction::GetName(); }
+    [[nodiscard]] QString GetName() const override
+    {
+        return shows ? CEditAction::GetName() : CAddLayerMaskAction::GetName();
+    }
 };
 
 struct CAddLayerMaskFromSelectionAction final : CLayerAction {
