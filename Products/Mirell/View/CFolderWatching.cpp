@@ -21,7 +21,13 @@ CFolderWatching::CFolderWatching(IViewerHost& host)
 {
     OnToggle(
         Cmd::WatchAFolder, [this] { return !m_folder.IsEmpty(); }, [this](bool on) { on ? AskAndStart() : Stop(); });
-    connect(&Listing(), &CViewerListing::Replaced, this, [this] { m_port.Post([this] { StopIfOthersAreShown(); }); });
+    connect(&Listing(), &CViewerListing::Replaced, this, [this] {
+        m_port.Post([this] {
+            StopIfOthersAreShown();
+            if (m_rested)
+                Look();
+        });
+    });
     m_lookAgain.setSingleShot(true);
     m_lookAgain.callOnTimeout(this, &CFolderWatching::Look);
 }
@@ -69,6 +75,7 @@ void CFolderWatching::Stop()
     m_watch.reset();
     m_folder = {};
     m_known.clear();
+    m_rested = false;
     Frame().Actions().ScheduleUpdate();
 }
 
@@ -108,6 +115,10 @@ void CFolderWatching::Look()
 
 void CFolderWatching::Take(const CDirRefTable& pictures)
 {
+    if (!m_isFirst && !Frame().isVisible()) { // they are news when the window is seen again
+        m_rested = true;
+        return;
+    }
     CDirRefTable arrived;
     const std::unordered_set<uint32_t> before = std::exchange(m_known, {}); // what went may come again
     for (const DirEntryRefCountPtr& entry : pictures) {
@@ -115,7 +126,7 @@ void CFolderWatching::Take(const CDirRefTable& pictures)
         if (!before.contains(entry->GetUniqueID()))
             arrived.Add(entry);
     }
-    const bool isFirst = std::exchange(m_isFirst, false);
+    const bool isFirst = std::exchange(m_isFirst, false), rested = std::exchange(m_rested, false);
     const DirEntryRefCountPtr current = Listing().GetCurrent();
     if (isFirst && (!current || current->GetParent() != m_folder))
         return Listing().Open(pictures, 0);
@@ -128,6 +139,6 @@ void CFolderWatching::Take(const CDirRefTable& pictures)
     CDirRefTable all = options->syncSort ? pictures : Listing().GetEntries();
     all.MergeNew(options->syncSort ? Listing().GetEntries() : arrived);
     Listing().Rearrange(all);
-    if (!isFirst && options->syncShowNewImmed && m_host.GetSubMode() == AppMode::View)
+    if (!isFirst && !rested && options->syncShowNewImmed && m_host.GetSubMode() == AppMode::View)
         Listing().GoTo(Listing().GetEntries().Find(arrived[0]));
 }

@@ -26,6 +26,7 @@ private:
     DirEntryRefCountPtr m_folder; // empty: it watches none
     std::unordered_set<uint32_t> m_known;
     bool m_isFirst = true; // look at this folder
+    bool m_rested = false; // pictures have come meanwhile. The person has chosen another one since: that stays
     std::unique_ptr<CFolderWatch> m_watch;
     QTimer m_lookAgain; // for files that are still being written: no news may come of their end
     orv::UiPort m_port{this};
