@@ -118,6 +118,11 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: "new.jpg" in names(trip), "the picture in the archive")
     program.row("new.jpg")
     program.wait_idle()
+    shutil.copy(shots[3], pictures / "new.jpg")
+    program.keys("ctrl+v")
+    program.click("Replace")  # which says that there is no trash: it is the only question
+    wait_for(lambda: zipfile.ZipFile(trip).read("new.jpg") == shots[3].read_bytes(), "the other picture in the archive")
+    program.wait_idle()
     shot("changed")
 
     # Dropped on an archive, pictures are copied into it.
@@ -147,7 +152,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Create")
     copied = desktop.home / "Out/new.jpg"
     wait_for(copied.exists, "the copy")
-    assert copied.read_bytes() == shots[4].read_bytes()
+    assert copied.read_bytes() == shots[3].read_bytes()
     wait_for(lambda: len(program.windows()) == 1, "the windows of the copy to close")
     up(program, "Pictures")
     program.click_row("trip.zip")

@@ -425,9 +425,13 @@ FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_toke
     FileDecision decision;
     if (const auto known = m_remembered.find(context.state); known != m_remembered.end()) {
         decision.answer = known->second;
+    } else if (context.state == State::NoTrash && context.entry->GetPath() == m_replacedForEver) {
+        decision.answer = FileOpAnswer::Replace;
     } else {
         const FileQuestion question = MakeFileQuestion(context, m_kind, m_showsPictures, quit);
         m_port.Ask([&] { decision = AskFileQuestion(m_owner.widget, question); });
+        if (question.saysThereIsNoTrash && decision.answer == FileOpAnswer::Replace)
+            m_replacedForEver = context.targetPath;
     }
     if (decision.forAll)
         m_remembered[context.state] = decision.answer;

@@ -105,6 +105,7 @@ private:
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"
     const IDirEntry* m_edited = nullptr; // the last that wasn't hidden, as somebody has unsaved work on it
     QString m_nameOfEdited;
+    QString m_replacedForEver;                // the person has just agreed to that
     std::function<void(FileOpResult)> m_then; // after the person was told
     QPointer<CMirellStatusBarAnimation> m_progress;
     QElapsedTimer m_lastProgress;

@@ -88,7 +88,8 @@ FileQuestion MakeFileQuestion(
         there->Exists(true);
         constexpr int text = TextId(122050, "There is already a file named “%1” in “%2”."),
                       textWithoutTrash = TextId(122056, "There is already a file named “%1” in “%2”.");
-        question.text = Str(orv::FindContainer(context.targetPath) ? textWithoutTrash : text)
+        question.saysThereIsNoTrash = orv::FindContainer(orv::GetParentPath(context.targetPath)) != nullptr;
+        question.text = Str(question.saysThereIsNoTrash ? textWithoutTrash : text)
                             .arg(there->GetDisplayName(), there->GetParent()->GetDisplayName());
         question.choices = {{TextId(122051, "Keep both"), KeepBoth}, {TextId(122052, "Replace"), Replace}};
         question.files = {Describe(*there, TextId(120106, "In the folder"), showsPictures, quit),

@@ -24,6 +24,7 @@ struct FileQuestion {
     std::vector<Choice> choices; // the first one is the usual one; cancelling is always possible
     std::vector<File> files;     // side by side, to choose between
     bool mayRepeat = false;
+    bool saysThereIsNoTrash = false; // for what would be replaced
 };
 
 // Reads the file: on the worker.
