@@ -3,6 +3,7 @@
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
@@ -125,8 +126,21 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
             orv::Str(295406, "“%1” would take over the settings of another picture here. Give that one another name."),
             EEXIST);
 
-    // What lies there takes its original and sidecar along, so the new ones come behind the picture.
-    const auto putAside = [&target] { return orv::FileExists(target) ? TrashPicture(target) : Result<>(); };
+    // What lies there takes its original and sidecar along, so the new ones come behind the picture. Its record stays
+    // for a newer version of it; what people have said is also noted for the one in the trash.
+    const DirEntryRefCountPtr entry = dataManager.GetEntryForPath(target);
+    std::optional<TrashNotes> notes;
+    const auto putAside = [&]() -> Result<> {
+        if (!orv::FileExists(target))
+            return {};
+        entry->Exists(true);
+        Result<> done = notes.emplace(entry).Keep();
+        if (done)
+            done = TrashPicture(target);
+        if (!done && orv::FileExists(target))
+            notes->Forget();
+        return done;
+    };
     if (const Result<> made = orv::CreateFolders(orv::GetParentPath(target)); !made)
         return cantWrite(made.error());
     if (const Result<> placed
@@ -138,8 +152,10 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
             static_cast<void>(orv::SetModifiedTime(path, manifest->modified));
     };
     giveTime(target);
-    const DirEntryRefCountPtr entry = dataManager.GetEntryForPath(target);
+    const int64_t recordBefore = entry->GetAssetID(LoadMode::Catalog);
     const bool isSetApart = IsSetApart(entry);
+    if (notes && entry->GetAssetID(LoadMode::Catalog) != recordBefore)
+        notes->Forget(); // the record itself waits for that one
     const bool keepsOriginal = (manifest->isDeveloped || manifest->isEdited) && entry->CanSave() && !entry->IsRaw();
     const QString keptOriginal = COriginalsController::GetOriginalPath(target);
     if (keepsOriginal) {

@@ -7,6 +7,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 #include "Products/Mirell/Online/Packages/CPackageManifest.h"
@@ -322,6 +323,29 @@ TEST_F(OnlinePackages, OnlyANewerVersionOfAPictureKeepsWhatIsKnownHere)
         EXPECT_EQ(Read(here, MDSF_DB_KEYWORDS).size(), name == "same") << name;
         EXPECT_FALSE(here->IsImageEdited(LoadMode::CatalogAgain)) << name << " came without an original";
     }
+}
+
+// Without dates nobody can tell a newer version from another picture.
+TEST_F(OnlinePackages, WhatWasSaidAboutAReplacedPictureComesBackWithItFromTheTrash)
+{
+    const std::filesystem::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
+    std::filesystem::remove_all(trash);
+    WritePicture("here.jpg");
+    WritePicture("there.jpg", 90);
+    Scan();
+    const DirEntryRefCountPtr here = Entry("here.jpg");
+    ASSERT_TRUE(here->SetCaption(u"Dawn"_s));
+    OnWorker([&] {
+        const COnlineUploadPackager packager(FiveIsBest);
+        const auto package = packager.BuildPackage(Entry("there.jpg"), UploadType::Original, home.filePath(u"work"_s));
+        ASSERT_TRUE(package) << package.error().message;
+        ASSERT_TRUE(packager.UnpackDownloadedPackage(package->path, here->GetPath(), *data));
+    });
+    ASSERT_TRUE(here->SetCaption(u"Dusk"_s));
+    std::filesystem::rename(trash / "files/here.jpg", Pictures("back.jpg"));
+    Scan();
+    EXPECT_EQ(Entry("back.jpg")->GetCaption(LoadMode::CatalogAgain), u"Dawn");
+    EXPECT_EQ(here->GetCaption(LoadMode::CatalogAgain), u"Dusk");
 }
 
 TEST(PackageManifest, IsReadOnlyWhenItIsOne)
