@@ -13,6 +13,7 @@
 class CMetadataList;
 class QRectF;
 class QSize;
+class QTransform;
 
 namespace orv {
 
@@ -35,6 +36,9 @@ struct DevelopSource {
 // Faces, and whatever else is marked in a picture, go where its pixels went. What isn't in it any more is left out, and
 // so is what `stays` refuses by its old place.
 void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::function<bool(const QRectF&)>& stays = {});
+// The same for any other change: `points` tells where a pixel of the old picture lies in the new one. Null stays null.
+[[nodiscard]] std::shared_ptr<const CMetadataList> MoveRegions(
+    const std::shared_ptr<const CMetadataList>& list, QSize before, QSize now, const QTransform& points);
 // For those who save what an image shows. Sidecars mark the undeveloped picture, as other programs see it.
 [[nodiscard]] std::shared_ptr<const CMetadataList> GetMetadataOfPixels(Image& image);
 

@@ -17,6 +17,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
+#include <QTransform>
+
 namespace orv {
 
 namespace {
@@ -25,6 +27,20 @@ QString TextOf(const OrvMetadata& values, OwnKey key)
 {
     const OrvMetadataItem* item = values.FindItem(key);
     return item ? item->GetText() : QString();
+}
+
+void MoveBoxes(CMetadataList& list, QSize before, QSize now, const std::function<QRectF(const QRectF&)>& move,
+    const std::function<bool(const QRectF&)>& stays = {})
+{
+    // Other programs mark the picture as it is stored.
+    const int orientation = list.GetExif().GetInteger(ExifTag::Orientation, 1);
+    TurnForeignRegions(list, orientation, before.width() > before.height());
+    ::MoveRegions(list, before, now, [&](FaceRegion& region) {
+        const QRectF old(region.x, region.y, region.width, region.height), place = move(old);
+        place.getRect(&region.x, &region.y, &region.width, &region.height);
+        return IsInPicture(place) && (!stays || stays(old));
+    });
+    TurnForeignRegions(list, GetOrientationBack(orientation), now.height() > now.width());
 }
 
 } // namespace
@@ -80,16 +96,19 @@ void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::funct
 {
     if (move.IsNone() && !stays)
         return;
-    // Other programs mark the picture as it is stored.
-    const int orientation = list.GetExif().GetInteger(ExifTag::Orientation, 1);
-    const QSize before = move.GetSizeBefore(), now = move.GetSize();
-    TurnForeignRegions(list, orientation, before.width() > before.height());
-    ::MoveRegions(list, before, now, [&](FaceRegion& region) {
-        const QRectF old(region.x, region.y, region.width, region.height), place = move.Map(old);
-        place.getRect(&region.x, &region.y, &region.width, &region.height);
-        return IsInPicture(place) && (!stays || stays(old));
-    });
-    TurnForeignRegions(list, GetOrientationBack(orientation), now.height() > now.width());
+    MoveBoxes(
+        list, move.GetSizeBefore(), move.GetSize(), [&](const QRectF& box) { return move.Map(box); }, stays);
+}
+
+std::shared_ptr<const CMetadataList> MoveRegions(
+    const std::shared_ptr<const CMetadataList>& list, QSize before, QSize now, const QTransform& points)
+{
+    if (!list || (points.isIdentity() && before == now))
+        return list;
+    const auto move = [&](const QPointF& point) { return points.map(point); };
+    auto moved = std::make_shared<CMetadataList>(*list);
+    MoveBoxes(*moved, before, now, [&](const QRectF& box) { return MoveBox(box, before, now, move); });
+    return moved;
 }
 
 QSize GetUndevelopedSize(const Image& image)

@@ -10,12 +10,15 @@
 #include "Common/PImage/Geometry.h"
 #include "Common/PImage/Measure.h"
 #include "Common/Platform/FileName.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/OutputPage.h"
 #include "Common/RImage/Private/WriteDng.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+
+#include <QImage>
 
 namespace orv {
 
@@ -114,20 +117,34 @@ private:
                 return result;
         if (isMeant && m_params.pixels)
             page.pixels = m_params.pixels;
-        if (isMeant || m_isAnimation) // frames have one size
-            page.pixels = TurnAndCrop(page.pixels);
+        if (isMeant || m_isAnimation) { // frames have one size
+            QTransform points = isMeant ? m_params.moved : QTransform();
+            QSize before = page.pixels ? page.pixels->GetSize() : QSize(); // only made smaller: all is in its place
+            if (m_source && !points.isIdentity())
+                before = {m_source->GetNativeWidth(), m_source->GetNativeHeight()};
+            page.pixels = TurnAndCrop(page.pixels, points);
+            if (m_source && page.pixels)
+                page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points);
+        }
         if (page.pixels)
             Describe(isMeant, page);
         return page.pixels ? PlugInOk : PlugInNoMemory;
     }
 
-    CDIBPtr TurnAndCrop(CDIBPtr pixels) const
+    // `points` goes on telling where they are.
+    CDIBPtr TurnAndCrop(CDIBPtr pixels, QTransform& points) const
     {
-        if (m_params.turnDegrees % 360 != 0)
+        if (pixels && m_params.turnDegrees % 360 != 0) {
+            points *= QImage::trueMatrix(
+                QTransform().rotate(m_params.turnDegrees), pixels->GetWidth(), pixels->GetHeight());
             pixels = IP_Rotate90(pixels, m_params.turnDegrees);
+        }
         CCropParams crop;
         crop.m_cropRect = pixels ? m_params.crop & pixels->GetRect() : QRect();
-        return crop.m_cropRect.isEmpty() ? pixels : CCrop().Apply(pixels, crop);
+        if (crop.m_cropRect.isEmpty())
+            return pixels;
+        points *= QTransform::fromTranslate(-crop.m_cropRect.x(), -crop.m_cropRect.y());
+        return CCrop().Apply(pixels, crop);
     }
 
     void Describe(bool isMeant, PageToSave& page) const

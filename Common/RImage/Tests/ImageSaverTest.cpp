@@ -283,14 +283,16 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
         bool mirrored = false;
         EXPECT_TRUE(image.GetRotation(degrees, mirrored));
         EXPECT_EQ(degrees != 0, staysOnItsSide);
-        EXPECT_EQ(image.GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
-            u"%1,%2\n0,0,0.75,0.5,0.25,9999,0,1,0,0,0,Anna"_s.arg(size.height()).arg(size.width()));
+        const auto faces = [&] { return Image(path).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(); };
+        EXPECT_EQ(faces(), u"%1,%2\n0,0,0.75,0.5,0.25,9999,0,1,0,0,0,Anna"_s.arg(size.height()).arg(size.width()));
 
         struct Watching final : IOriginalsController {
             Result<> KeepOriginal(const QString&) override { return Failure("nothing is to be written"); }
             void OnReplaced(const QString&) override { }
         } watching;
         EXPECT_EQ(RotateImageFile(path, 0, &watching), staysOnItsSide ? PlugInUnsupported : PlugInOk);
+        ASSERT_EQ(TurnImageFile(path, {.turning = Turning::Right, .mayEncodeAgain = true}), PlugInOk);
+        EXPECT_EQ(faces(), face.FindItem(OwnKey::Regions)->GetText());
     }
 }
 

@@ -21,14 +21,15 @@ CDevelopMove::CDevelopMove(const DevelopGeometry& before, const DevelopGeometry&
 
 QRectF CDevelopMove::Map(const QRectF& box) const
 {
-    if (m_isNone)
-        return box;
-    const QSizeF before = GetSizeBefore(), now = GetSize();
-    const auto move = [&](double x, double y) {
-        return m_now.MapToOutput(m_before.MapToSource({x * before.width(), y * before.height()}));
-    };
-    const QPointF middle = box.center(), left = move(box.left(), middle.y()), right = move(box.right(), middle.y()),
-                  top = move(middle.x(), box.top()), bottom = move(middle.x(), box.bottom());
+    const auto move = [this](const QPointF& point) { return m_now.MapToOutput(m_before.MapToSource(point)); };
+    return m_isNone ? box : MoveBox(box, GetSizeBefore(), GetSize(), move);
+}
+
+QRectF MoveBox(const QRectF& box, QSizeF before, QSizeF now, const std::function<QPointF(const QPointF&)>& move)
+{
+    const auto place = [&](double x, double y) { return move({x * before.width(), y * before.height()}); };
+    const QPointF middle = box.center(), left = place(box.left(), middle.y()), right = place(box.right(), middle.y()),
+                  top = place(middle.x(), box.top()), bottom = place(middle.x(), box.bottom());
     // It stays upright and as large as it was, so that it doesn't grow with each time that a picture is straightened.
     const QPointF across = right - left, down = bottom - top;
     QSizeF size(std::hypot(across.x(), across.y()), std::hypot(down.x(), down.y()));

@@ -6,6 +6,8 @@
 
 #include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
 
+#include <functional>
+
 namespace orv {
 
 class CDevelopMove {
@@ -24,6 +26,11 @@ private:
 
 // Of settings as text; an empty one moves nothing.
 [[nodiscard]] DevelopGeometry ReadDevelopGeometry(const QString& settings);
+
+// Where a box lies, in parts of the new picture, when `move` says where its pixels have gone. It stays upright, and
+// about as large as it was.
+[[nodiscard]] QRectF MoveBox(
+    const QRectF& box, QSizeF before, QSizeF now, const std::function<QPointF(const QPointF&)>& move);
 
 // Its middle counts.
 [[nodiscard]] bool IsInPicture(const QRectF& box);
