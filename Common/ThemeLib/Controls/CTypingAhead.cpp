@@ -119,8 +119,9 @@ void CTypingAhead::DoNext()
         qt_handleKeyEvent(input.window, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
             static_cast<ushort>(key->count()));
     } else if (const auto* const mouse = dynamic_cast<QMouseEvent*>(input.event.get())) {
-        // Qt has counted this click already: so soon behind itself, it would be a double one.
-        const auto time = static_cast<int>(mouse->timestamp()) + QApplication::doubleClickInterval();
+        // Qt has counted this click already: so soon behind itself, it would be a double one, and later than it was,
+        // the person's next click would be. From before, it is one of its own.
+        const int time = static_cast<int>(mouse->timestamp()) - 1;
         qt_handleMouseEvent(input.window, mouse->position(), mouse->globalPosition(), mouse->buttons(), mouse->button(),
             mouse->type(), mouse->modifiers(), time);
     } else {
