@@ -2,9 +2,11 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetForm.h"
 #include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
@@ -18,6 +20,12 @@
 using namespace Qt::StringLiterals;
 using orv::Str;
 
+namespace {
+
+const QString s_lastPage = u"ImportPropertyPaneTabID"_s;
+
+} // namespace
+
 CImportMetadataDialog::CImportMetadataDialog(QWidget* owner, CDataManager& dataManager, const ImportMetadata& metadata)
     : CMirellDialog(owner, Str(263040, "Metadata for the imported pictures"), 620)
     , m_data(dataManager)
@@ -30,6 +38,11 @@ CImportMetadataDialog::CImportMetadataDialog(QWidget* owner, CDataManager& dataM
     form->OfferKeywords([this](const QString& text) { return ChooseKeywords(text); });
     pages->addTab(form, Str(21599, "Metadata"));
     pages->addTab(MakeCategories(), Str(18217, "Categories"));
+    // The page that was used last. They are stored as 1 and 2.
+    const orv::RegKey key(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath));
+    pages->setCurrentIndex(key.GetDWORD(s_lastPage, 1) == 2 ? 1 : 0);
+    connect(
+        pages, &QTabWidget::currentChanged, this, [key](int page) { key.SetDWORD(s_lastPage, uint32_t(page) + 1); });
     auto* tag = new QCheckBox(Str(263041, "Tag the pictures"));
     tag->setChecked(m_metadata.isTagged);
     connect(tag, &QCheckBox::toggled, this, [this](bool isOn) { m_metadata.isTagged = isOn; });
