@@ -36,6 +36,11 @@ bool IsNamedAs(const QString& name, const PlugInFormat& format)
     return PlugInManager::GetInstance().GetFormatIdForPath(name) == format.code;
 }
 
+bool IsNamedAsPicture(const QString& name)
+{
+    return PlugInManager::GetInstance().HasDecoderForPath(name);
+}
+
 } // namespace
 
 CSaveAsDialog::CSaveAsDialog(SaveAsParams& params, const QString& profileName)
@@ -117,7 +122,9 @@ const PlugInFormat& CSaveAsDialog::Format() const
 QString CSaveAsDialog::Target() const
 {
     const QString name = m_name->text().trimmed();
-    const QString file = IsNamedAs(name, Format()) ? name : AppendExtension(name, Format().extensions.value(0));
+    // The dots of "Day 1.5" are no extension.
+    const auto withExtension = IsNamedAsPicture(name) ? ReplaceFileExtension : AppendExtension;
+    const QString file = IsNamedAs(name, Format()) ? name : withExtension(name, Format().extensions.value(0));
     const bool hasOwnFolder = name.startsWith(u'/') || name.startsWith(u"~/"); // people type whole paths, too
     return QDir::cleanPath(ExpandHome(hasOwnFolder ? file : PathCombine(m_folder->text(), file)));
 }
@@ -132,7 +139,7 @@ void CSaveAsDialog::OnEdited()
         return m_format->findData(PlugInManager::GetInstance().GetFormatIdForPath(text));
     };
     const QString typed = m_name->text().left(m_name->cursorPosition());
-    if (m_name->isModified() && typed == ReplaceFileExtension(m_name->text(), {}) && formatOf(typed) >= 0)
+    if (m_name->isModified() && typed == ReplaceFileExtension(m_name->text(), {}) && IsNamedAsPicture(typed))
         return m_name->setText(typed);
     if (formatOf(name) >= 0)
         m_format->setCurrentIndex(formatOf(name));
@@ -161,7 +168,7 @@ void CSaveAsDialog::OnFormatChosen()
         m_deepLayers->setVisible(format.flags & ORV_F_LAYERS);
 
     const QString name = m_name->text().trimmed();
-    if (!IsNamedAs(name, format) && PlugInManager::GetInstance().HasDecoderForPath(name))
+    if (!IsNamedAs(name, format) && IsNamedAsPicture(name))
         m_name->setText(ReplaceFileExtension(name, format.extensions.value(0)));
 }
 
@@ -206,9 +213,21 @@ bool CSaveAsDialog::MayWrite(const QString& target)
         == MessageAnswer::Ok;
 }
 
+// Who types “.webp” expects such a file, but some formats can only be read.
+bool CSaveAsDialog::ConfirmOtherFormat()
+{
+    const QString name = m_name->text().trimmed();
+    return IsNamedAs(name, Format()) || !IsNamedAsPicture(name)
+        || MirellMessageBox(this,
+               Str(123440, "This picture can't be saved as “.%1”. Save it as “%2”?")
+                   .arg(GetExtension(name), ToDisplayName(GetFileNamePart(Target()))),
+               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(21013, "Save"), .title = windowTitle()})
+        == MessageAnswer::Ok;
+}
+
 void CSaveAsDialog::Accept()
 {
-    if (!MayWrite(Target()))
+    if (!ConfirmOtherFormat() || !MayWrite(Target()))
         return;
     m_params.targetPath = Target();
     m_params.targetFormat = Format().code;

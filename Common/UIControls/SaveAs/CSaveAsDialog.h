@@ -23,6 +23,7 @@ private:
     void OnFormatChosen();
     void OnEdited();
     void Accept();
+    bool ConfirmOtherFormat();
     bool MayWrite(const QString& target);
     [[nodiscard]] const orv::PlugInFormat& Format() const;
     [[nodiscard]] QString Target() const;

@@ -3,11 +3,14 @@
 #include "Common/UIControls/SaveAs/CSaveAsDialog.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -28,6 +31,7 @@ TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptionsWhenAsked)
         {"zoo.png", {}, u"zoo.png"_s},
         {"zoo.jpeg", {}, u"zoo.jpeg"_s},
         {"zoo", u"TIFF"_s, u"zoo.tif"_s},
+        {"zoo.webp", {}, u"zoo.jpg"_s},
     };
     int quality = 90;
     for (const auto& [typed, chosen, saved] : cases) {
@@ -53,8 +57,17 @@ TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptionsWhenAsked)
             (*remember)->click();
             quality -= 10;
         }
+        bool isTold = false; // that such files can only be read
+        QTimer::singleShot(0, &dialog, [&] {
+            QWidget* const question = QApplication::activeModalWidget();
+            for (const QLabel* label : question ? question->findChildren<QLabel*>() : QList<QLabel*>())
+                isTold |= label->text().contains(u".webp");
+            if (isTold)
+                QTest::keyClick(question, Qt::Key_Return);
+        });
         QTest::keyClick(name, Qt::Key_Return);
 
+        EXPECT_EQ(isTold, saved == u"zoo.jpg");
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
         EXPECT_EQ(params.targetPath, folder.filePath(saved));
         EXPECT_EQ(params.targetFormat, PlugInManager::GetInstance().GetFormatIdForPath(saved));
