@@ -28,7 +28,7 @@ private:
         const CDIBPtr layer = state.GetState().GetTargetPixels().GetVersion();
         const CDIBPtr area = layer ? FitMask(m_area.GetMask(), layer->GetSize(), FormatGray8) : layer;
         if (layer && layer->IsGrayscale())
-            (void)state.Fail(Str(26093, "Smart erase doesn't work on greyscale layers."));
+            (void)state.Fail(Str(26093, "Smart erase and smart fill don't work"));
         if (area && CInpaintD::IsTooLarge(area))
             (void)state.Fail(Str(222400, "More than half of the picture is marked"));
         if (!layer || !state.GetFailure().isEmpty())

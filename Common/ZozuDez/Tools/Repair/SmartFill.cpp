@@ -24,8 +24,7 @@ void SmartFill(CEditMgr& session, const CDIBPtr& area)
     if (!layer || !area || document.GetEditTarget() == EditTarget::Mask)
         return;
     if (layer->IsGrayscale() || document.IsGrayscaleDocument())
-        return session.GetHost().ShowError(
-            Str(26093, "Smart erase doesn't work on greyscale layers. Convert the picture to colour and try again."));
+        return session.GetHost().ShowError(Str(26093, "Smart erase and smart fill don't work"));
 
     session.Worker().Run(Str(28102, "Smart fill"), [=, &session](CPreviewWorker::Job& job) -> std::function<void()> {
         if (CInpaintD::IsTooLarge(area))
