@@ -39,6 +39,8 @@ CEditHost::CEditHost(IViewerHost& host)
     const auto updateWhen = [this](const auto* sender, auto signal) {
         connect(sender, signal, &Frame().Actions(), &CommandActions::ScheduleUpdate);
     };
+    connect(&m_session.History(), &CEditHistory::GeometryChanged, this,
+        [this](const QTransform& points) { m_source.moved *= points; });
     updateWhen(m_session.Document().get(), &CEMMultiLayerManager::Changed);
     updateWhen(&m_session.History(), &CEditHistory::Changed);
     updateWhen(&m_session.Worker(), &CPreviewWorker::BusyChanged);
@@ -68,7 +70,9 @@ void CEditHost::Open(LoadedPicture picture)
     m_source = std::move(picture.source);
     m_source.pixelsPerMetre = GetPixelsPerMetre(picture.document);
     m_source.guides = picture.document.guidelines;
+    m_source.size = picture.document.GetCanvasSize();
     m_session.Open(std::move(picture.document));
+    m_source.moved = {}; // the picture before it may have told of its own end
     m_session.Document()->SetAuxiliaryImage(picture.pixels);
     Q_EMIT DocumentReplaced();
 }

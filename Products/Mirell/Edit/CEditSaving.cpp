@@ -6,6 +6,7 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/SilentDisks.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/LayeredFile.h"
@@ -56,21 +57,6 @@ std::optional<FileInfo> LookAt(const QString& path)
     return found ? std::optional(*found) : std::nullopt;
 }
 
-// Before others change the file again.
-void DescribeSaved(EditSource& source, const SaveAsParams& params)
-{
-    const std::optional<FileInfo> file = LookAt(params.targetPath);
-    source.file = file ? std::make_shared<const CKnownFile>(*file) : nullptr;
-    source.drives = NoteDrives(params.targetPath);
-    source.format = params.targetFormat;
-    source.isAnimation = false;
-    source.pixelsPerMetre = GetPixelsPerMetre(*params.document); // undo may take it back
-    source.saveOptions = params.options;
-    source.turnsWhite = params.turnsWhite;
-    if (source.page > 0 && Image(params.targetPath).GetPageCount() <= source.page)
-        source.page = 0;
-}
-
 void TellNotSaved(QWidget& owner, const DirEntryRefCountPtr& file, int plugInError)
 {
     MirellMessageBox(&owner,
@@ -84,14 +70,33 @@ bool HasLayers(const DocumentState& document)
 }
 
 // What the file has to say about the picture is read from there: a rating may have come since it was opened.
-std::shared_ptr<const CMetadataList> MetadataToSave(const EditSource& source, bool isFileThere)
+std::shared_ptr<const CMetadataList> MetadataToSave(
+    const EditSource& source, const DocumentState& document, bool isFileThere)
 {
     auto list = std::make_shared<CMetadataList>();
     if (!isFileThere && source.metadata)
-        list->Add(*source.metadata);
+        list->Add(*MoveRegions(source.metadata, source.size, document.GetCanvasSize(), source.moved));
     if (!source.profile.isEmpty())
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, source.profile));
     return list;
+}
+
+// Before others change the file again.
+void DescribeSaved(EditSource& source, const SaveAsParams& params)
+{
+    const std::optional<FileInfo> file = LookAt(params.targetPath);
+    source.metadata = MetadataToSave(source, *params.document, false);
+    source.size = params.document->GetCanvasSize();
+    source.moved = {};
+    source.file = file ? std::make_shared<const CKnownFile>(*file) : nullptr;
+    source.drives = NoteDrives(params.targetPath);
+    source.format = params.targetFormat;
+    source.isAnimation = false;
+    source.pixelsPerMetre = GetPixelsPerMetre(*params.document); // undo may take it back
+    source.saveOptions = params.options;
+    source.turnsWhite = params.turnsWhite;
+    if (source.page > 0 && Image(params.targetPath).GetPageCount() <= source.page)
+        source.page = 0;
 }
 
 } // namespace
@@ -274,7 +279,8 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     params.sourcePath = path;
     params.page = source.page;
     params.document = std::make_shared<const DocumentState>(m_edit.Session().Document()->GetState());
-    params.metadata = MetadataToSave(source, isFileThere);
+    params.metadata = MetadataToSave(source, *params.document, isFileThere);
+    params.moved = source.moved;
     const QSize now = GetPixelsPerMetre(*params.document);
     if (const QSize perInch = now.isEmpty() ? source.pixelsPerInch.toSize() : now * 0.0254;
         now != source.pixelsPerMetre && !perInch.isEmpty())
@@ -385,7 +391,7 @@ void CEditSaving::Rescue()
         if (StaysSilent(folder) || m_edit.Source().drives.HasLost(folder)) // a share whose server is gone never answers
             continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
-        if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
+        if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), document, false)) == PlugInOk)
             return MarkSaved(m_edit.Session().History().GetPictureId(), document);
     }
     NoteCutOffWork({Str(3415, "Saving %1").arg(m_edit.GetFile()->GetDisplayName())}); // it could be written nowhere

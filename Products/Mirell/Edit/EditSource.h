@@ -19,6 +19,8 @@ struct EditSource {
     uint32_t format = 0;
     bool isAnimation = false;                      // of which only the first frame is edited
     std::shared_ptr<const CMetadataList> metadata; // for the case that the file goes
+    QSize size;                                    // of the picture in its file
+    QTransform moved;                              // where its points lie in the document
     QByteArray profile;                            // of the document's pixels; empty: the usual colours
     QSizeF pixelsPerInch;                          // invalid when the file doesn't say
     QSize pixelsPerMetre;                          // that its pixels came with; resizing may give them others
