@@ -81,9 +81,10 @@ BatchStep MakeColourStep(const ActionOptions& options)
         }};
 }
 
-// The codes of failures tell the batch when it has to end. `exif`: what a new file says instead.
-Result<DocumentState> PlayOnFile(
-    const CActionScript& script, const DirEntryRefCountPtr& entry, const Progress& progress, ExifMetadata& exif)
+// The codes of failures tell the batch when it has to end. `exif`: what a new file says instead. `moved`: where the
+// picture's points are then.
+Result<DocumentState> PlayOnFile(const CActionScript& script, const DirEntryRefCountPtr& entry,
+    const Progress& progress, ExifMetadata& exif, QTransform& moved)
 {
     auto loaded = LoadDocument(*entry, 0, {}, progress);
     if (!loaded)
@@ -93,6 +94,7 @@ Result<DocumentState> PlayOnFile(
     if (const Result<> played = Play(script, state, MakeRun(script, entry, progress)); !played)
         return tl::unexpected(played.error());
     TellResolution(resolution, GetPixelsPerMetre(state.document), exif);
+    moved = state.geometry;
     return std::move(state.document);
 }
 
@@ -100,13 +102,16 @@ Result<DocumentState> PlayOnFile(
 BatchStep MakeLayersStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
+                const QSize before = picture.pixels->GetSize();
                 picture.pixels = {}; // as the file shows it flattened: the layers need the room
-                const Result<DocumentState> played = PlayOnFile(*script, picture.entry, progress, picture.exif);
+                QTransform moved;
+                const Result<DocumentState> played = PlayOnFile(*script, picture.entry, progress, picture.exif, moved);
                 if (!played)
                     return tl::unexpected(played.error());
                 picture.pixels = FlattenDocument(*played, {}, progress);
                 if (played->pixelFormat == FormatGray8 || played->pixelFormat == FormatGray16)
                     picture.pixels = IP_GreyUnlessTinted(picture.pixels);
+                MoveMarks(picture, before, moved);
                 return {};
             }};
 }
@@ -116,7 +121,7 @@ Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, c
     const ActionOptions& options, uint32_t format, const BatchFileWork& work)
 {
     SaveAsParams params;
-    Result<DocumentState> played = PlayOnFile(*script, entry, work.progress, params.exifOverrides);
+    Result<DocumentState> played = PlayOnFile(*script, entry, work.progress, params.exifOverrides, params.moved);
     if (!played)
         return tl::unexpected(played.error());
     params.mode = SaveAsMode::Silent;
@@ -211,8 +216,8 @@ QStringList DescribeObstacles(const CActionScript& script, const std::vector<int
     return sentences;
 }
 
-Result<CDIBPtr> PlayOnPixels(
-    const CActionScript& script, CDIBPtr pixels, const ScriptRun& run, const std::optional<CameraSettings>& camera)
+Result<CDIBPtr> PlayOnPixels(const CActionScript& script, CDIBPtr pixels, const ScriptRun& run,
+    const std::optional<CameraSettings>& camera, QTransform* moved)
 {
     EditState state;
     { // nobody else holds on to the pixels while the steps replace them
@@ -231,6 +236,8 @@ Result<CDIBPtr> PlayOnPixels(
     }
     if (const Result<> played = Play(script, state, run); !played)
         return tl::unexpected(played.error());
+    if (moved)
+        *moved = state.geometry;
     return FlattenDocument(state.document, {}, run.progress);
 }
 
@@ -238,15 +245,17 @@ BatchStep MakeActionStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
                 const bool wasGrey = picture.pixels->IsGrayscale();
-                const QSize resolution = ResolutionOf(*picture.pixels);
+                const QSize resolution = ResolutionOf(*picture.pixels), before = picture.pixels->GetSize();
+                QTransform moved;
                 const Result<CDIBPtr> played = PlayOnPixels(*script, std::exchange(picture.pixels, {}),
                     MakeRun(*script, picture.entry, progress),
-                    picture.metadata ? GetShootingInfo(picture.metadata->GetExif()) : std::nullopt);
+                    picture.metadata ? GetShootingInfo(picture.metadata->GetExif()) : std::nullopt, &moved);
                 if (!played)
                     return tl::unexpected(played.error());
                 if (*played)
                     TellResolution(resolution, ResolutionOf(**played), picture.exif);
                 picture.pixels = wasGrey ? IP_GreyUnlessTinted(*played) : *played;
+                MoveMarks(picture, before, moved);
                 if (wasGrey && picture.pixels && !picture.pixels->IsGrayscale())
                     picture.profile.clear(); // it describes greys
                 return {};

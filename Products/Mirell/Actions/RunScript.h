@@ -17,9 +17,10 @@ class IDirEntry;
     const CDirRefTable& pictures, const ActionOptions& options);
 // As a step of another job.
 [[nodiscard]] BatchStep MakeActionStep(const orv::ActionScriptPtr& script);
-// On a picture in memory, which may tell how it was taken. A failure is a sentence for people.
+// On a picture in memory, which may tell how it was taken. A failure is a sentence for people. `moved`: where its
+// points are then.
 [[nodiscard]] orv::Result<orv::CDIBPtr> PlayOnPixels(const orv::CActionScript& script, orv::CDIBPtr pixels,
-    const orv::ScriptRun& run, const std::optional<orv::CameraSettings>& camera = {});
+    const orv::ScriptRun& run, const std::optional<orv::CameraSettings>& camera = {}, QTransform* moved = nullptr);
 
 // Why it can't play on a picture with these layers: a sentence each. Nothing: it can.
 [[nodiscard]] QStringList DescribeObstacles(const orv::CActionScript& script, const std::vector<int>& layerKinds);

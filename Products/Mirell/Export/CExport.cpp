@@ -2,7 +2,9 @@
 
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
 #include "Common/Settings/COptions.h"
@@ -41,7 +43,13 @@ BatchStep MakeDevelopStep(const QString& text)
     return {Str(133075, "Develop"), [text](BatchPicture& picture, const Progress& progress) -> Result<> {
                 if (picture.isRaw) // the decoder has done it with the sensor's values
                     return {};
+                const QSize before = picture.pixels->GetSize();
                 picture.pixels = ApplyDevelopProcessing(picture.pixels, text, {}, 1, progress);
+                if (picture.metadata) {
+                    const auto moved = std::make_shared<CMetadataList>(*picture.metadata);
+                    MoveRegions(*moved, {ReadDevelopGeometry({}), ReadDevelopGeometry(text), before});
+                    picture.metadata = moved;
+                }
                 if (picture.pixels)
                     picture.fullSize = picture.pixels->GetSize(); // it may be turned or cropped
                 return {};
@@ -68,7 +76,8 @@ BatchJob CExport::MakeJob() const
         .asksAboutLosses = false,
         .pixels = m_pixels,
         .profile = m_profile,
-        .metadata = m_metadata};
+        .metadata = m_metadata,
+        .moveMarks = m_moveMarks};
     const auto playing = std::make_shared<std::mutex>(); // actions are played one at a time
     job.plan = [settings = m_settings, hasPixels = !m_pixels.IsEmpty(), page = m_page, inputProfile = m_inputProfile,
                    playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {

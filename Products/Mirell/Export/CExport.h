@@ -25,12 +25,14 @@ public:
     void SetPage(int page) { m_page = page; } // of the only picture
     // Of the only picture, as it is open in a window.
     void SetPixels(const orv::CDIBPtr& pixels, int page, const QByteArray& profile,
-        std::shared_ptr<const CMetadataList> metadata = {}) // for the case that its file has gone
+        std::shared_ptr<const CMetadataList> metadata = {}, // for the case that its file has gone
+        MoveMetadata moveMarks = {})                        // see BatchJob
     {
         m_pixels = pixels;
         m_page = page;
         m_profile = profile;
         m_metadata = std::move(metadata);
+        m_moveMarks = std::move(moveMarks);
     }
 
     [[nodiscard]] BatchJob MakeJob() const;
@@ -44,5 +46,6 @@ private:
     orv::CDIBPtr m_pixels;
     QByteArray m_profile;
     std::shared_ptr<const CMetadataList> m_metadata;
+    MoveMetadata m_moveMarks;
     int m_page = 0;
 };

@@ -1,10 +1,14 @@
 // Exports the picture that is open in Edit or Develop as it is now, saved or not.
 #include "Products/Mirell/Export/ExportOpenPicture.h"
 
+#include "Common/Catalog/Model/CDevelopedMarks.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -26,6 +30,7 @@ namespace {
 struct OpenPicture {
     QByteArray profile = {};
     std::shared_ptr<const CMetadataList> metadata = {}; // for the case that its file has gone
+    MoveMetadata moveMarks = {};                        // of the file, which may have another crop
     CDIBPtr pixels = {};
     int error = PlugInNoMemory; // when there are no pixels
 };
@@ -52,7 +57,7 @@ void Export(IViewerHost& host, const DirEntryRefCountPtr& file, OpenPicture pict
         return void(
             MirellMessageBox(frame, Str(TextOfPlugInError(picture.error)), MessageButtons::Ok, MessageIcon::Error));
     CExport job(CDirRefTable({file}), dialog.GetExportSettings());
-    job.SetPixels(picture.pixels, host.Listing().GetPage(), picture.profile, picture.metadata);
+    job.SetPixels(picture.pixels, host.Listing().GetPage(), picture.profile, picture.metadata, picture.moveMarks);
     BroadcastFileChanges(job.PerformExport(frame, *host.GetDataManager()));
 }
 
@@ -80,8 +85,11 @@ private:
     {
         const auto document = m_edit.Session().Document()->GetState();
         Export(m_host, m_edit.GetFile(), {m_edit.Source().profile, m_edit.Source().metadata},
-            [document](OpenPicture& picture, const Progress& progress) {
+            [document, size = m_edit.Source().size, points = m_edit.Source().moved](
+                OpenPicture& picture, const Progress& progress) {
                 picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
+                picture.moveMarks = [now = document.GetCanvasSize(), size, points](
+                                        const auto& list) { return MoveRegions(list, size, now, points); };
             });
     }
 
@@ -103,9 +111,16 @@ public:
                 const auto open = m_mode.Session().GetPicture();
                 CDevelopParams settings = m_mode.Session().GetParams();
                 Export(m_host, m_mode.GetFile(), {m_mode.GetColourProfile(), m_mode.GetSource().metadata},
-                    [open, settings](OpenPicture& picture, const Progress& progress) mutable {
+                    [open, settings, file = m_mode.GetFile()](OpenPicture& picture, const Progress& progress) mutable {
                         settings.m_progress = progress;
                         picture.pixels = ApplyDevelopProcessing(open.source, settings, {.raw = open.raw});
+                        const CDevelopedMarks marks(
+                            file, CImageProxyUtil::GetSettings(*file), SerializeDevelopParams(settings));
+                        picture.moveMarks = [marks](const auto& list) {
+                            const auto moved = std::make_shared<CMetadataList>(*list);
+                            marks.Move(*moved);
+                            return moved;
+                        };
                     });
             },
             [this](CmdUI& ui) { ui.enabled = m_mode.GetFile() && !m_mode.Session().GetPicture().source.IsEmpty(); });

@@ -103,6 +103,9 @@ struct BatchOutput {
     std::function<orv::Result<>(const DirEntryRefCountPtr& written)> afterwards = {};
 };
 
+using MoveMetadata
+    = std::function<std::shared_ptr<const CMetadataList>(const std::shared_ptr<const CMetadataList>& list)>;
+
 struct BatchJob {
     CDirRefTable pictures = {};
     QString title = {}; // for the next start, when the program is killed amid pictures that are changed themselves
@@ -113,6 +116,7 @@ struct BatchJob {
     orv::CDIBPtr pixels = {};    // of what is on the screen, in place of the only picture's file
     QByteArray profile = {};     // of those
     std::shared_ptr<const CMetadataList> metadata = {}; // likewise, for the case that the file has gone
+    MoveMetadata moveMarks = {};                        // what either marks goes where it lies in those pixels
     int threads = 0;                                    // 0: as many as there are cores and memory
     // For the pixels of all that are worked on at a time.
     uint64_t mostMemory = uint64_t(2) << 30;

@@ -5,6 +5,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CResample.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace orv;
@@ -35,6 +36,12 @@ void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const Batch
              picture.fullSize = *size;
              return {};
          }});
+}
+
+void MoveMarks(BatchPicture& picture, QSize before, const QTransform& points)
+{
+    if (picture.pixels)
+        picture.metadata = MoveRegions(picture.metadata, before, picture.pixels->GetSize(), points);
 }
 
 namespace {

@@ -8,6 +8,8 @@
 #include "Common/Threads/Parallel.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 
+#include <QTransform>
+
 enum class BatchOperationId { // in the order in which they run; stored profiles rely on it
     Rotate,
     Crop,
@@ -44,6 +46,8 @@ struct BatchOperation {
     orv::CDIBPtr (*run)(const BatchOperationCall& call);
     bool needsColour = false;                                               // greys become colours first
     QSize (*resize)(const orv::FilterValues& values, QSize size) = nullptr; // empty: it can't be done; null: it stays
+    // Where points of the picture go, counted from its middle, when it gets the size `now`. Null: they stay.
+    QTransform (*move)(const BatchOperationCall& call, QSize now) = nullptr;
     bool showsInput = false; // while it is being set, its preview shows what it gets
 
     [[nodiscard]] const QString& GetName() const { return page.info.title; }

@@ -371,7 +371,9 @@ BatchOperation MakeRotate()
             Colour(".BackgroundColor", Str(162009, "Corners")).Default(0xFFFFFF).EnabledIf(Is(s_cropsTurned, 0))});
     page.Tool(DrawLevelLine);
     return {"Rotate", "arrow-clockwise", Str(21033, "The picture couldn't be rotated."), std::move(page), Rotate, false,
-        TurnedSize};
+        TurnedSize, [](const BatchOperationCall& call, QSize) {
+            return QTransform().rotate(call.values.Int(s_turn) == NoTurn ? 0 : call.values[s_angle]);
+        }};
 }
 
 BatchOperation MakeCrop()
@@ -395,6 +397,7 @@ BatchOperation MakeCrop()
     page.Tool([](FilterPage& own) { ShowCropFrame(own); });
     BatchOperation crop{"Crop", "crop", Str(21024, "The picture couldn't be cropped."), std::move(page), Crop, false,
         [](const FilterValues& values, QSize size) { return GetBatchCropRect(values, size).size(); }};
+    crop.move = [](const BatchOperationCall&, QSize) { return QTransform(); };
     crop.showsInput = true;
     return crop;
 }
@@ -498,6 +501,12 @@ BatchOperation MakeResize()
             const auto target = GetBatchResizeTarget(values, size);
             return target ? target->canvas : QSize();
         }};
+    resize.move = [](const BatchOperationCall& call, QSize now) {
+        const auto target = GetBatchResizeTarget(call.values, call.fullSize);
+        const QSizeF picture = target->picture, canvas = target->canvas, before = call.picture->GetSize();
+        return QTransform::fromScale(now.width() * picture.width() / canvas.width() / before.width(),
+            now.height() * picture.height() / canvas.height() / before.height());
+    };
     resize.showsInput = true;
     return resize;
 }

@@ -10,6 +10,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Pipeline/BatchSteps.h"
 #include "Products/Mirell/BatchProcess/Operations/Geometry.h"
 #include "Products/Mirell/BatchProcess/Operations/Overlays.h"
 #include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
@@ -63,10 +64,17 @@ BatchStep MakeStep(BatchOperationId id, const FilterValues& values)
 {
     return {GetBatchOperation(id).GetName(), [id, values](BatchPicture& picture, const Progress& progress) -> Result<> {
                 const BatchOperation& operation = GetBatchOperation(id);
-                picture.pixels = operation.Run({values, picture.pixels, picture.fullSize, progress});
+                const CDIBPtr before = picture.pixels;
+                const BatchOperationCall call{values, before, picture.fullSize, progress};
+                picture.pixels = operation.Run(call);
                 if (!picture.pixels)
                     return Failure(operation.failure.toStdString());
-                picture.fullSize = picture.pixels->GetSize();
+                const QSize size = before->GetSize(), now = picture.pixels->GetSize();
+                if (operation.move)
+                    MoveMarks(picture, size,
+                        QTransform::fromTranslate(-size.width() / 2., -size.height() / 2.) * operation.move(call, now)
+                            * QTransform::fromTranslate(now.width() / 2., now.height() / 2.));
+                picture.fullSize = now;
                 return {};
             }};
 }

@@ -1,7 +1,9 @@
 #include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
 
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/BatchProcess/Operations/Overlays.h"
 #include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
@@ -65,6 +67,25 @@ TEST_F(ProcessJobTest, GivesEqualFilesOnOneCoreAndOnEight)
         ASSERT_TRUE(one && eight);
         EXPECT_TRUE(*one == *eight) << name;
     }
+}
+
+TEST_F(ProcessJobTest, FacesStayWhereTheyAre)
+{
+    OrvMetadata face;
+    face.Set(OwnKey::Regions, u"300,40\n0,0.45,0.25,0.1,0.25,9999,0,1,0,0,0,Anna"_s);
+    ASSERT_TRUE(WriteFileMetadata(Entry("a.jpg")->GetPath(), {.own = &face}));
+    for (const BatchOperationId id : {Rotate, Crop, Resize})
+        profile[id].isActive = true;
+    profile[Rotate].values.Set("@Option", 4.).Set("@Angle", 90.); // then its square is cropped, and gets bars
+    profile[Resize]
+        .values.Set("@type", 3.)
+        .Set(".PixelDimensions@width", 80.)
+        .Set(".PixelDimensions@height", 40.)
+        .Set("@aspect-handling", 16.);
+    const BatchReport report = Run();
+    ASSERT_EQ(report.written.size(), 3);
+    EXPECT_EQ(Image(report.written[0]).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+        u"80,40\n0,0.5,0.125,0.125,0.75,9999,0,1,0,0,0,Anna");
 }
 
 TEST_F(ProcessJobTest, NamesFilesByTheTemplate)

@@ -287,6 +287,8 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
         fullSize = ready.pixels->GetSize();
         if (hasGone)
             ready.metadata = m_run.job.metadata;
+        if (m_run.job.moveMarks && ready.metadata)
+            ready.metadata = m_run.job.moveMarks(ready.metadata);
     }
     const QByteArray profile = m_run.job.pixels ? m_run.job.profile : image.GetColorProfile();
     BatchPicture picture{.pixels = std::move(ready.pixels),
