@@ -100,14 +100,15 @@ void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::funct
         list, move.GetSizeBefore(), move.GetSize(), [&](const QRectF& box) { return move.Map(box); }, stays);
 }
 
-std::shared_ptr<const CMetadataList> MoveRegions(
-    const std::shared_ptr<const CMetadataList>& list, QSize before, QSize now, const QTransform& points)
+std::shared_ptr<const CMetadataList> MoveRegions(const std::shared_ptr<const CMetadataList>& list, QSize before,
+    QSize now, const QTransform& points, const std::function<bool(const QRectF&)>& stays)
 {
-    if (!list || (points.isIdentity() && before == now))
+    if (!list || (points.isIdentity() && before == now && !stays))
         return list;
     const auto move = [&](const QPointF& point) { return points.map(point); };
     auto moved = std::make_shared<CMetadataList>(*list);
-    MoveBoxes(*moved, before, now, [&](const QRectF& box) { return MoveBox(box, before, now, move); });
+    MoveBoxes(
+        *moved, before, now, [&](const QRectF& box) { return MoveBox(box, before, now, move); }, stays);
     return moved;
 }
 

@@ -40,7 +40,8 @@ struct SaveAsParams {
     std::shared_ptr<Image> sourceImage;            // for pictures that lie in no file; it stays as it is
     int page = 0;                                  // the one that is meant; formats with pages get the others too
     CDIBPtr pixels;                                // when given, they take the place of that page
-    QTransform moved;                              // where the page's points lie in those, or in the document
+    std::optional<QTransform> moved;               // where its points lie in those, or in the document; else resized
+    std::shared_ptr<const CMetadataList> regained; // faces that are in those again, and that the source lacks
     int turnDegrees = 0;                           // then the page is turned clockwise by full quarters
     QRect crop;                                    // then this part of it is taken; empty: all
     std::shared_ptr<const CMetadataList> metadata; // its kinds replace those of the source

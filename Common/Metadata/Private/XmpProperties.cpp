@@ -561,7 +561,7 @@ void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
 {
     const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp)),
                other = std::dynamic_pointer_cast<const CXmpMetadataItem>(others.FindItem(MetadataKind::Xmp));
-    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
+    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : XmpPacket();
     const std::optional<XmpPacket> from = other ? XmpPacket::Parse(other->Bytes()) : std::nullopt;
     if (!packet || !from || (orv::ReadOwnRegions(*from).regions.empty() && orv::CountForeignRegions(*from) == 0))
         return;
@@ -597,5 +597,5 @@ void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
                 orv::WriteAppliedSize(*packet, applied);
                 packet->AddItem(XmpPacket::FaceRegions, orv::RegionList, *from, i);
             }
-    list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
+    list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), (item ? item : other)->GetRank()));
 }

@@ -1,6 +1,7 @@
 #include "Common/RImage/Private/WriteSavedPages.h"
 
 #include "Common/LayerEngine/CEMLayerRenderer.h"
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/CDIB.h"
@@ -118,13 +119,19 @@ private:
         if (isMeant && m_params.pixels)
             page.pixels = m_params.pixels;
         if (isMeant || m_isAnimation) { // frames have one size
-            QTransform points = isMeant ? m_params.moved : QTransform();
+            const bool isElsewhere = m_source && isMeant && m_params.moved;
+            QTransform points = isElsewhere ? *m_params.moved : QTransform();
             QSize before = page.pixels ? page.pixels->GetSize() : QSize(); // only made smaller: all is in its place
-            if (m_source && !points.isIdentity())
+            if (isElsewhere)
                 before = {m_source->GetNativeWidth(), m_source->GetNativeHeight()};
             page.pixels = TurnAndCrop(page.pixels, points);
             if (m_source && page.pixels)
                 page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points);
+            if (isMeant && m_params.regained && page.metadata && page.pixels) {
+                const auto all = std::make_shared<CMetadataList>(*page.metadata);
+                AddRegions(*all, *m_params.regained, page.pixels->GetSize());
+                page.metadata = all;
+            }
         }
         if (page.pixels)
             Describe(isMeant, page);

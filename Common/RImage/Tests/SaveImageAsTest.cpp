@@ -176,19 +176,31 @@ TEST_F(SavingAs, FacesStayWhereTheyAreInWhatWasTurnedOrCropped)
     OrvMetadata faces;
     faces.Set(OwnKey::Regions, u"40,30\n0,0.5,0,0.25,0.5,9999,0,1,0,0,0,Anna\n0,0,0.8,0.1,0.2,9999,0,1,0,0,0,Ben"_s);
     const auto metadata = BuildMetadataList(nullptr, {.own = &faces});
-    SaveAsParams turned = Make(u"a.jpg"_s, 1, {.metadata = metadata}), edited = turned, smaller = turned;
+    SaveAsParams turned = Make(u"a.jpg"_s, 1, {.metadata = metadata}), edited = turned, smaller = turned,
+                 corner = turned;
     turned.turnDegrees = 90;
     turned.crop = {10, 0, 100, 40};
     edited.pixels = FromQImage(QImage(20, 30, QImage::Format_RGB888)); // its right half
     edited.moved = QTransform::fromTranslate(-20, 0);
     smaller.pixels = FromQImage(QImage(20, 15, QImage::Format_RGB888));
+    corner.pixels = smaller.pixels;
+    corner.moved = QTransform(); // the upper left one, where nobody is
     for (auto& [params, left] : {std::pair(&turned, u"20,40\n0,0.25,0.5,0.75,0.25,9999,0,1,0,0,0,Anna"_s),
              std::pair(&edited, u"20,30\n0,0,0,0.5,0.5,9999,0,1,0,0,0,Anna"_s),
-             std::pair(&smaller, faces.FindItem(OwnKey::Regions)->GetText())}) {
+             std::pair(&smaller, faces.FindItem(OwnKey::Regions)->GetText()), std::pair(&corner, u"20,15"_s)}) {
         params->targetPath = Path(u"b.jpg"_s);
         ASSERT_TRUE(SaveImageAs(*params));
         EXPECT_EQ(Image(params->targetPath).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(), left);
     }
+
+    // The crop is undone after it was saved.
+    SaveAsParams undone{.sourcePath = edited.targetPath, .targetPath = edited.targetPath};
+    undone.pixels = FromQImage(QImage(40, 30, QImage::Format_RGB888));
+    undone.moved = edited.moved->inverted();
+    undone.regained = metadata;
+    ASSERT_TRUE(SaveImageAs(undone));
+    EXPECT_EQ(Image(undone.targetPath).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+        faces.FindItem(OwnKey::Regions)->GetText());
 }
 
 // A camera may have said "Adobe RGB" of a file that is developed to the usual colours.

@@ -121,7 +121,8 @@ Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, c
     const ActionOptions& options, uint32_t format, const BatchFileWork& work)
 {
     SaveAsParams params;
-    Result<DocumentState> played = PlayOnFile(*script, entry, work.progress, params.exifOverrides, params.moved);
+    Result<DocumentState> played
+        = PlayOnFile(*script, entry, work.progress, params.exifOverrides, params.moved.emplace());
     if (!played)
         return tl::unexpected(played.error());
     params.mode = SaveAsMode::Silent;

@@ -70,7 +70,7 @@ void CEditHost::Open(LoadedPicture picture)
     m_source = std::move(picture.source);
     m_source.pixelsPerMetre = GetPixelsPerMetre(picture.document);
     m_source.guides = picture.document.guidelines;
-    m_source.size = picture.document.GetCanvasSize();
+    m_source.size = m_source.savedSize = picture.document.GetCanvasSize();
     m_session.Open(std::move(picture.document));
     m_source.moved = {}; // the picture before it may have told of its own end
     m_session.Document()->SetAuxiliaryImage(picture.pixels);

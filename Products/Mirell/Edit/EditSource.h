@@ -18,9 +18,9 @@ struct EditSource {
     int page = 0;
     uint32_t format = 0;
     bool isAnimation = false;                      // of which only the first frame is edited
-    std::shared_ptr<const CMetadataList> metadata; // for the case that the file goes
-    QSize size;                                    // of the picture in its file
-    QTransform moved;                              // where its points lie in the document
+    std::shared_ptr<const CMetadataList> metadata; // as it was opened, for the case that the file goes
+    QSize size, savedSize;                         // of the picture then, and in its file
+    QTransform moved, saved;                       // where its points lie in the document, and in its file
     QByteArray profile;                            // of the document's pixels; empty: the usual colours
     QSizeF pixelsPerInch;                          // invalid when the file doesn't say
     QSize pixelsPerMetre;                          // that its pixels came with; resizing may give them others
@@ -32,6 +32,7 @@ struct EditSource {
     std::vector<orv::Guideline> guides;     // that its layered file has
 
     [[nodiscard]] bool IsLayered() const;
+    [[nodiscard]] QTransform GetMoveSinceSaved() const { return saved.inverted() * moved; }
     [[nodiscard]] bool IsStill(const orv::FileInfo& now) const { return file && file->IsStill(now); }
 };
 

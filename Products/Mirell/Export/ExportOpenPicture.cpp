@@ -84,8 +84,10 @@ private:
     void ExportDocument()
     {
         const auto document = m_edit.Session().Document()->GetState();
-        Export(m_host, m_edit.GetFile(), {m_edit.Source().profile, m_edit.Source().metadata},
-            [document, size = m_edit.Source().size, points = m_edit.Source().moved](
+        const EditSource& source = m_edit.Source();
+        Export(m_host, m_edit.GetFile(),
+            {source.profile, MoveRegions(source.metadata, source.size, source.savedSize, source.saved)},
+            [document, size = source.savedSize, points = source.GetMoveSinceSaved()](
                 OpenPicture& picture, const Progress& progress) {
                 picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
                 picture.moveMarks = [now = document.GetCanvasSize(), size, points](

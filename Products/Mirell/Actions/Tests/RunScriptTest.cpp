@@ -44,6 +44,18 @@ ActionScriptPtr MakeNegative()
         u"Negative"_s, NewActionGuid(), ActionSteps{CreateStepFromXml(element, index, {})});
 }
 
+ActionScriptPtr MakeFilterAction(const FilterDescription& page, const FilterValues& values, QSize size)
+{
+    CUndoRedoFactory table;
+    TeachActions(table);
+    CUndoRedoParamFilter record(page.info.title, 0);
+    record.page = QString::fromLatin1(page.info.name);
+    record.settingsText = page.Write(values);
+    record.imageSize = size;
+    return std::make_shared<const CActionScript>(
+        u"Filter"_s, NewActionGuid(), ActionSteps{CreateStepFromAction(table.CreateAction(record))});
+}
+
 class RunScriptTest
     : public CatalogTest
     , public IBatchHost {
@@ -172,14 +184,7 @@ TEST_F(RunScriptTest, APictureForPaperTellsItsResolution)
     const FilterDescription& page = *FindFilterDescription("Resize");
     FilterValues values = page.defaults;
     values.Set("Mode", 2.0).Set("Units", 1.0).Set("ActualWidth", 0.5).Set("ActualHeight", 0.5).Set("Resolution", 300.0);
-    CUndoRedoFactory table;
-    TeachActions(table);
-    CUndoRedoParamFilter record(u"Resize"_s, 0);
-    record.page = QString::fromLatin1(page.info.name);
-    record.settingsText = page.Write(values);
-    record.imageSize = {60, 40};
-    const auto script = std::make_shared<const CActionScript>(
-        u"Print"_s, NewActionGuid(), ActionSteps{CreateStepFromAction(table.CreateAction(record))});
+    const ActionScriptPtr script = MakeFilterAction(page, values, {60, 40});
 
     ActionOptions options;
     for (const uint32_t format : {FormatId("JPG"), FormatId("ORVC")}) {
@@ -190,6 +195,23 @@ TEST_F(RunScriptTest, APictureForPaperTellsItsResolution)
         ASSERT_TRUE(saved.CanOpen());
         EXPECT_EQ(saved.GetNativeWidth(), 150);
         EXPECT_EQ(saved.GetExifMetadata().GetInteger(ExifTag::XResolution), 300) << format;
+    }
+}
+
+TEST_F(RunScriptTest, FacesStayWhereTheyAre)
+{
+    OrvMetadata face;
+    face.Set(OwnKey::Regions, u"60,40\n0,0.5,0.25,0.25,0.5,9999,0,1,0,0,0,Anna"_s);
+    ASSERT_TRUE(WriteFileMetadata(QString::fromStdString(Pictures("blue.jpg")), {.own = &face}));
+    const FilterDescription& flip = *FindFilterDescription("Flip");
+    const ActionScriptPtr script = MakeFilterAction(flip, flip.defaults, {60, 40});
+    ActionOptions options;
+    for (const uint32_t format : {FormatId("JPG"), FormatId("ORVC")}) {
+        options.format = format;
+        const BatchReport report = RunScript(*data, script, CDirRefTable({Entry("blue.jpg")}), options, *this);
+        ASSERT_EQ(report.written.size(), 1);
+        EXPECT_EQ(Image(report.written[0]).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+            u"60,40\n0,0.25,0.25,0.25,0.5,9999,0,1,0,0,0,Anna");
     }
 }
 
