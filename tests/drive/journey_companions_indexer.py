@@ -14,7 +14,8 @@ MANY = 3000  # a quiet machine takes some seconds for them
 
 
 def indexers():
-    return [process for process in desktop.processes() if "/bin/MirellIndexer" in command_line(process)]
+    """Not the shell that starts it."""
+    return [process for process in desktop.processes() if "/bin/MirellIndexer" in command_line(process).split("\0")[0]]
 
 
 def known(word):
@@ -89,7 +90,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("SUM_001.jpg")
     program.close()
     leave()
-    wait_indexer()
+    if known("MANY") < MANY:  # MirellDesk may have taken its time to start
+        wait_indexer()
     wait_for(lambda: known("MANY") == MANY, "all of them", 300)
     tray.xdo("mousemove", 500, 300)
 
