@@ -85,6 +85,7 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
 
     # In a comparison, which Escape ends otherwise
     program.click_row("IMG_001.jpg")
+    program.wait_title("Summer")  # the floating Properties had the keyboard
     program.keys("ctrl+a", "ctrl+shift+m")
     program.wait_title("Compare pictures")
     program.keys("o", "p")
