@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/SearchRules/SavedSearchUT.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QFileSystemWatcher>
@@ -35,6 +36,13 @@ bool MayUse(QWidget* owner, const QString& name)
                MessageButtons::OkCancel, MessageIcon::Question,
                {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
+}
+
+// Each may show the search, or have it in its history.
+void TellAllWindows(const SavedSearchUT& news)
+{
+    if (Application())
+        Application()->GetModeRegistry().ForEachBrowser([&](IBrowser& each) { each.Notify(&news); });
 }
 
 } // namespace
@@ -68,8 +76,7 @@ void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QStr
         MirellMessageBox(browser.GetFrameWnd(), Str(123039, "The search “%1” can't be renamed.").arg(name));
         return;
     }
-    const SavedSearchUT news(SavedSearchUT::Action::Renamed, name, newName);
-    browser.Notify(&news);
+    TellAllWindows(SavedSearchUT(SavedSearchUT::Action::Renamed, name, newName));
 }
 
 void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name)
@@ -86,6 +93,5 @@ void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name)
         MirellMessageBox(browser.GetFrameWnd(), Str(123037, "The search “%1” can't be deleted.").arg(name));
         return;
     }
-    const SavedSearchUT news(SavedSearchUT::Action::Deleted, name);
-    browser.Notify(&news);
+    TellAllWindows(SavedSearchUT(SavedSearchUT::Action::Deleted, name));
 }
