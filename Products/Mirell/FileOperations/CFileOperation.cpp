@@ -34,6 +34,8 @@
 #include <QClipboard>
 #include <QMimeData>
 
+#include <cerrno>
+
 using namespace Qt::StringLiterals;
 using orv::FormatNumberForLocale, orv::Str;
 using State = FileOpContext::State;
@@ -334,14 +336,21 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
     CPrivateFolderRoot::Use use; // a window that closes now waits until all is there
     if (hides) {
         use = CPrivateFolderRoot::Get(m_dataManager)->BeginUse();
-        m_request.mayHide = [this](const IDirEntry& entry) -> orv::Result<> { // somebody may have begun meanwhile
-            m_port.Ask([&] {
-                m_progress->HoldEnd(); // else Edit would keep its work beside a picture that is about to leave
+        // Somebody may have begun meanwhile. When the session ends, Edit keeps its work beside the picture: so the end
+        // waits for pictures that are leaving, and where it was sooner, they stay.
+        m_request.mayHide = [this, holdsEnd = false](const IDirEntry& entry) mutable -> orv::Result<> {
+            const bool isAnswered = m_port.Ask([&] {
+                holdsEnd = holdsEnd || !IsToldToEnd();
+                if (!holdsEnd)
+                    return;
+                m_progress->HoldEnd();
                 if (const QString name = FindUnsavedWork({entry.GetPath()}); !name.isEmpty()) {
                     m_edited = &entry;
                     m_nameOfEdited = name;
                 }
             });
+            if (!isAnswered || !holdsEnd)
+                return orv::Failure("its window goes", ECANCELED);
             return m_edited == &entry ? orv::Result<>(orv::Failure("it has unsaved work")) : orv::Result<>();
         };
     }

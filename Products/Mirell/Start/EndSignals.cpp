@@ -22,7 +22,7 @@
 
 using namespace std::chrono_literals;
 
-static std::atomic<bool> s_dismisses = false;
+static std::atomic<bool> s_dismisses = false, s_isToldToEnd = false;
 static std::deque<std::function<void()>> s_rescues;
 static std::atomic<bool> s_isRescuing = false;
 static const pid_t s_program = getpid();
@@ -48,6 +48,7 @@ void EndInOrderOnSignals(std::function<void()> end, std::function<void()> before
     auto* notifier = new QSocketNotifier(s_pipe[0], QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [end = std::move(end), before = std::move(before)] {
         for (char bytes[16]; read(s_pipe[0], bytes, sizeof bytes) > 0;) { }
+        s_isToldToEnd = true;
         EndSoonDespiteSilentDisks();
         DismissDialogsThen(end, before);
     });
@@ -68,6 +69,11 @@ void DismissDialogsThen(const std::function<void()>& then, const std::function<v
         open->close();
     // Otherwise the work is short, perhaps a save. When it takes longer, its progress is seen and can be cancelled.
     QTimer::singleShot(10ms, qApp, [=] { DismissDialogsThen(then, before); });
+}
+
+bool IsToldToEnd()
+{
+    return s_isToldToEnd;
 }
 
 bool AreDialogsDismissed()

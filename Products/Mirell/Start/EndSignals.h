@@ -14,6 +14,9 @@ void EndInOrderOnSignals(
 void DismissDialogsThen(
     const std::function<void()>& then, const std::function<void()>& before = [] {});
 
+// Since the signal: windows go one after the other, and keep their unsaved work beside its pictures.
+[[nodiscard]] bool IsToldToEnd();
+
 // While that goes on: a command that asks until it is answered has to give up now.
 [[nodiscard]] bool AreDialogsDismissed();
 
