@@ -4,6 +4,7 @@ import subprocess
 import sys
 
 from drive import Desktop, wait_for
+from drives import have_own_mounts, silent_share
 
 
 def shot(name):
@@ -20,6 +21,7 @@ def choose(program, name, entry):
     program.click_row(entry)
 
 
+have_own_mounts()
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     pictures = desktop.home / "Pictures"
     pictures.mkdir()
@@ -138,6 +140,13 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_title("Scan")
     program.keys("Escape")
     program.wait_title("Pictures")
+    day.mkdir()
+    with silent_share(day):
+        program.menu("File", "Import", "From a scanner…")
+        program.find("All pages in one file")
+        program.keys("Escape")
+        program.wait_title("Pictures")
+    day.rmdir()
     away.rename(day)
     program.menu("File", "Import", "From a scanner…")
     program.wait_title("Scan")

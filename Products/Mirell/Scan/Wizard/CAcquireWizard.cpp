@@ -7,6 +7,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/Settings/CAcquireOptions.h"
@@ -114,6 +115,10 @@ void CAcquireWizard::TakeBackPages()
     static_cast<void>(CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
         {.title = windowTitle(), .text = Str(265132, "Looking at the folder…"), .work = [&](auto&) {
              for (const QString& folder : folders) {
+                 if (orv::StaysSilent(folder)) {
+                     m_settings.leftOut << folder;
+                     continue;
+                 }
                  const DirEntryRefCountPtr entry = m_host.GetDataManager()->GetEntryForPath(folder);
                  CDirRefTable children;
                  if (orv::IsFolder(folder) && entry->SetExclusionState(false) && entry->EnumerateChildren(children))
