@@ -120,6 +120,8 @@ std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& c
             folders << folder;
     for (const QString& folder : folders)
         AddUnitsIn(folder, backups);
+    for (const CBackupInfo& whole : backups) // whoever made it may have been killed before this
+        NoteUnfinishedBackup(whole.backupPath, false);
     const QStringList unfinished = GetUnfinishedBackups();
     for (CBackupInfo& unit : known) { // also those whose disk isn't there
         const auto isUnit = [&](const CBackupInfo& there) { return BackupSet::IsSameUnit(there, unit); };

@@ -368,6 +368,20 @@ TEST_F(BackupFixture, AnotherProgramLeavesARunningBackupAlone)
     EXPECT_THAT(ListUnit(made.unit.backupPath), ElementsAre("pictures/a.jpg"));
 }
 
+TEST_F(BackupFixture, AWholeOneIsListedWithoutItsDiskAlsoAfterAKill)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone) << made.failure.toStdString();
+    NoteUnfinishedBackup(made.unit.backupPath, true); // as a kill at the very end leaves it
+    const auto count = [&] { return FindBackups(data->GetDatabase(), Path("catalog")).size(); };
+    EXPECT_EQ(count(), 1U);
+    ASSERT_TRUE(orv::RenameFile(Path("backups"), Path("away")));
+    EXPECT_EQ(count(), 1U);
+}
+
 TEST_F(BackupFixture, WhatAMissingOrStrangeBackupHeldIsListed)
 {
     for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
