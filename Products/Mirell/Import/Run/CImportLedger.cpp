@@ -12,12 +12,13 @@
 #include <QJsonDocument>
 
 #include <algorithm>
+#include <cerrno>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr qint64 LargestLedger = 256 << 20;
 constexpr qsizetype Many = 20'000; // some 6 MB
 
 QString PathOf(const QString& source)
@@ -63,8 +64,8 @@ QByteArray ToLine(const QString& unfinished)
 CImportLedger::CImportLedger(const QString& source, const QString& folder)
     : m_path(PathOf(source))
     , m_folder(orv::SetTrailingSlash(folder, orv::Slash::Add))
+    , m_isRead(Load())
 {
-    Load();
 }
 
 CImportLedger::CImportLedger(const ImportSource& source)
@@ -74,10 +75,13 @@ CImportLedger::CImportLedger(const ImportSource& source)
 
 CImportLedger::~CImportLedger() = default;
 
-void CImportLedger::Load()
+// An import of a hundred thousand pictures that was killed has left some hundred megabytes.
+bool CImportLedger::Load()
 {
-    const auto text = orv::ReadWholeFile(m_path, LargestLedger);
-    for (const QByteArray& line : text.value_or(QByteArray()).split('\n')) { // the last one may be cut
+    const auto file = orv::OpenFile(m_path);
+    if (!file)
+        return file.error().code == ENOENT;
+    for (QByteArray line = (*file)->readLine(); !line.isEmpty(); line = (*file)->readLine()) { // the last may be cut
         const QJsonArray parts = QJsonDocument::fromJson(line).array();
         if (parts.size() == 1) {
             const QString left = parts[0].toString();
@@ -93,6 +97,7 @@ void CImportLedger::Load()
                     FromHex(parts[8]), orv::FileTime(FromHex(parts[9])), {FromHex(parts[11]), FromHex(parts[12])}};
         }
     }
+    return (*file)->error() == QFile::NoError;
 }
 
 // Cards may be mounted elsewhere the next time.
@@ -183,6 +188,13 @@ void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere
 {
     const std::lock_guard guard(m_lock);
     m_file.reset();
+    if (!m_isRead) {
+        const auto ofThisImport = std::exchange(m_records, {});
+        m_isRead = Load();
+        m_records.insert(ofThisImport);
+        if (!m_isRead && isThere) // perhaps after the import; else a new one takes its place
+            return;
+    }
     m_unfinished.removeIf( // else its disk was pulled, and comes back with it
         [](const QString& path) { return !orv::FileExists(path) && orv::FileExists(orv::GetParentPath(path)); });
     QByteArray lines;

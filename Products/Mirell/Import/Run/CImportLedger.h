@@ -55,7 +55,7 @@ public:
     void Tidy(const std::function<bool(const QString& path)>& isThere = {});
 
 private:
-    void Load();
+    [[nodiscard]] bool Load(); // false: it is there, and can't be read just now
     void NoteFinal(const ImportFile& file, bool isOurWork, bool isFinished);
     void Append(const QByteArray& line);
 
@@ -64,8 +64,9 @@ private:
 
     const QString m_path, m_folder; // this with a slash
 
-    mutable std::mutex m_lock; // guards the three below
+    mutable std::mutex m_lock; // guards the four below
     std::unique_ptr<QFile> m_file;
     QHash<Key, Record> m_records;
     QStringList m_unfinished;
+    bool m_isRead; // last: reading fills the others
 };

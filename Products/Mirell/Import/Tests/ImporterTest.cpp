@@ -19,6 +19,8 @@
 
 #include <QDirIterator>
 
+#include <sys/resource.h>
+
 #include <cerrno>
 #include <fstream>
 #include <future>
@@ -991,6 +993,24 @@ TEST_F(ImporterTest, ACardIsKnownAgainInAnotherPlace)
     EXPECT_TRUE(ledger.Find(file));
     file.size = 6;
     EXPECT_FALSE(ledger.Find(file));
+}
+
+TEST_F(ImporterTest, WhatCameBeforeStaysKnownWhenItCannotBeReadForAWhile)
+{
+    const auto open = [] { return CImportLedger(u"EOS"_s, u"/media/EOS"_s); };
+    const auto date = orv::ToFileTime(QDateTime({2026, 6, 14}, {12, 0}, Qt::UTC));
+    const ImportFile before{u"/media/EOS/a.jpg"_s, 5, date}, now{u"/media/EOS/b.jpg"_s, 5, date};
+    open().Note(before, {.size = 5, .modified = date});
+    rlimit files{};
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &files), 0);
+    const rlimit none{0, files.rlim_max}; // the program has opened as many as it may
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &none), 0);
+    CImportLedger ledger = open();
+    ledger.Tidy([](const QString&) { return true; });
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &files), 0);
+    ledger.Note(now, {.size = 5, .modified = date});
+    ledger.Tidy();
+    EXPECT_TRUE(open().Find(before) && open().Find(now));
 }
 
 TEST_F(ImporterTest, AnotherPictureUnderAnOldNameIsNoCopy)
