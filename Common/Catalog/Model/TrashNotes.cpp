@@ -13,6 +13,7 @@
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -319,7 +320,8 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         return;
     const auto faces = record.FACEEBDPD == TriState::Yes ? ReadFaces(database, assetID) : QJsonArray();
     m_isComplete = m_isComplete && faces;
-    if (!faces || (!HoldsWork(record) && faces->isEmpty()) || !file->Exists(true))
+    const bool holdsWork = HoldsWork(record) || (faces && !faces->isEmpty());
+    if (!faces || (!holdsWork && ReadSidecar(file->GetPath()).isEmpty()) || !file->Exists(true))
         return;
     const auto readLinks = [&](const auto& request) {
         std::map<int64_t, LinkStatus> links;
@@ -336,7 +338,7 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     for (const auto& [name, flag] : s_flags)
         note[name] = record.*flag == TriState::Yes;
     const QString path = GetNotePath(*file, GetIdentity(*file, GetPlace(*file)));
-    m_notes[path] = QJsonDocument(note).toJson(QJsonDocument::Compact);
+    (holdsWork ? m_notes : m_ofSidecars)[path] = QJsonDocument(note).toJson(QJsonDocument::Compact);
     m_links[GetLinkPath(*file)]
         = QJsonDocument(QJsonObject{{u"note"_s, orv::GetFileNamePart(path)}}).toJson(QJsonDocument::Compact);
 }
@@ -377,23 +379,24 @@ orv::Result<> TrashNotes::Keep() const
 {
     if (!m_isComplete)
         return NotKept();
-    if (m_notes.empty())
+    if (m_notes.empty() && m_ofSidecars.empty())
         return {};
+    const bool mustBeKept = !m_notes.empty(); // else the sidecars have it, too
     const QString folder = GetFolder(m_dataManager.GetCatalogPath());
     static std::once_flag tidied;
     std::call_once(tidied, DeleteOldNotes, folder);
-    if (const auto made = orv::CreateFolders(folder); !made)
+    if (const auto made = orv::CreateFolders(folder); !made && mustBeKept)
         return NotKept(made.error().code);
-    for (const auto* const files : {&m_notes, &m_links})
+    for (const auto* const files : {&m_notes, &m_links, &m_ofSidecars})
         for (const auto& [path, text] : *files)
-            if (auto written = Write(path, text); !written)
+            if (auto written = Write(path, text); !written && mustBeKept)
                 return written;
     return {};
 }
 
 void TrashNotes::Forget() const
 {
-    for (const auto* const files : {&m_notes, &m_links})
+    for (const auto* const files : {&m_notes, &m_links, &m_ofSidecars})
         for (const auto& [path, text] : *files)
             static_cast<void>(orv::DeleteFile(path));
 }

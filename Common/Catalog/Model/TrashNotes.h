@@ -49,5 +49,6 @@ private:
 
     CDataManager& m_dataManager;
     std::map<QString, QByteArray> m_notes, m_links; // by their paths; the links lead from times of birth to notes
+    std::map<QString, QByteArray> m_ofSidecars;     // notes of what is also written there: the file may come back first
     bool m_isComplete = true;
 };

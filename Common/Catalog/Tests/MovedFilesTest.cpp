@@ -481,6 +481,28 @@ TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
     }
 }
 
+// Its sidecar comes back later, or never.
+TEST_F(MovedFilesTest, WhatWasWrittenBesideAFileComesBackFromTheTrashWithIt)
+{
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry("b.bmp")->GetPath()));
+    Copy("other.jpg", "c.cr2");
+    std::ofstream(Pictures("d.txt")) << "text";
+    Scan();
+    for (const auto& [name, sidecar] : {std::pair("b.bmp", "b.bmp.xmp"), {"c.cr2", "c.xmp"}, {"d.txt", "d.txt.xmp"}}) {
+        ASSERT_TRUE(Entry(name)->SetRating(3));
+        ASSERT_TRUE(EmbedCatalogData(Entry(name)));
+        Delete(name);
+        Scan();
+        EXPECT_THAT(Find({.ratings = {3}}), ElementsAre());
+        fs::rename(trash / name, Pictures(name));
+        Scan();
+        fs::rename(trash / sidecar, Pictures(sidecar));
+        Scan();
+        EXPECT_THAT(Find({.ratings = {3}}), ElementsAre(name));
+        ASSERT_TRUE(Entry(name)->SetRating(0));
+    }
+}
+
 TEST_F(MovedFilesTest, WhoGetsAnotherNameMeanwhileHasItWhenAPictureComesBackFromTheTrash)
 {
     using Request = CDatabaseRequestManager;
