@@ -408,6 +408,8 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
         import = takesCameraData || takesOwnWords
             ? ImportPicture(path, *image, fields, entry->GetAssetID(LoadMode::Loaded) ? &anything : nullptr)
             : ImportPictureHeader(*image, fields);
+    } else if (takesOwnWords && !entry->IsXmpFile()) { // which speaks of another file
+        import = ImportSidecar(entry->GetPath());
     }
 
     using namespace AssetField;

@@ -8,6 +8,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/ContainedFiles.h"
+#include "Common/Utils/PathUtils.h"
 
 using Request = CDatabaseRequestManager;
 
@@ -160,7 +161,7 @@ bool EndWaiting(CDataManager& dataManager, int64_t assetID, const OrvMetadata& w
 CDirRefTable GetFilesOfDisks(const CDirRefTable& entries)
 {
     return entries.Filter([](const IDirEntry& entry) {
-        return !entry.IsFolder() && entry.Exists(true) && !orv::FindContainer(entry.GetPath());
+        return !entry.IsFolder() && entry.Exists(true) && !orv::FindContainer(orv::GetParentPath(entry.GetPath()));
     });
 }
 

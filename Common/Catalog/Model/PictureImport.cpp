@@ -7,6 +7,7 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/RImage/Image.h"
 
 using namespace Qt::StringLiterals;
@@ -117,6 +118,15 @@ PictureImport ImportPictureHeader(orv::Image& image, CMetadataHandler* handler)
             record.IMAGE_TYPE = type->LLITEM_ID;
             record.LoadedFields |= AssetField::IMAGE_TYPE;
         }
+    return import;
+}
+
+PictureImport ImportSidecar(const QString& path)
+{
+    PictureImport import;
+    CMetadataList list;
+    AddSidecar(list, path);
+    FillFromSummary(SummariseMetadata(list.Split()), import);
     return import;
 }
 

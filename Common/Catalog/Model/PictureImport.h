@@ -23,6 +23,9 @@ struct PictureImport {
 // Only its size and kind.
 [[nodiscard]] PictureImport ImportPictureHeader(orv::Image& image, CMetadataHandler* handler);
 
+// What was said about a file that is no picture.
+[[nodiscard]] PictureImport ImportSidecar(const QString& path);
+
 // The image has been decoded or is opened for it. Without a handler (no catalog) the built-in fields are used.
 // `known`: of a picture that the catalog has. What people could have taken out of its file since then becomes empty.
 [[nodiscard]] PictureImport ImportPicture(

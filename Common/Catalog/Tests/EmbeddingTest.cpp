@@ -1,4 +1,5 @@
 // What people said goes into the files, and from there into a new catalog.
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
@@ -8,7 +9,10 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 
+#include <fstream>
 #include <future>
+
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -39,13 +43,15 @@ TEST_F(EmbeddingTest, ANewCatalogGetsEverythingBackFromTheFiles)
     WritePicture("b.jpg");
     std::filesystem::rename(Pictures("b.jpg"), Pictures("b.cr2")); // its name says that it is never written
     const auto bytesOfRaw = std::filesystem::last_write_time(Pictures("b.cr2"));
+    std::ofstream(Pictures("c.txt")) << "text";
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("d.zip")), {}, {}));
     Open();
     Scan();
-    for (const char* const name : {"a.jpg", "b.cr2"})
+    for (const char* const name : {"a.jpg", "b.cr2", "c.txt", "d.zip"})
         Describe(name);
     const auto pending = FindPendingEntries(*data, [] { return false; });
     ASSERT_TRUE(pending);
-    ASSERT_EQ(pending->ofCatalog.GetCount(), 2);
+    ASSERT_EQ(pending->ofCatalog.GetCount(), 4);
     for (const DirEntryRefCountPtr& entry : pending->ofCatalog) {
         const auto written = Embed(entry);
         EXPECT_TRUE(written) << written.error().message;
@@ -60,7 +66,7 @@ TEST_F(EmbeddingTest, ANewCatalogGetsEverythingBackFromTheFiles)
     Open();
     Scan();
     const DirEntryRefCountPtr picture = Entry("a.jpg");
-    EXPECT_EQ(picture->GetRating(LoadMode::Catalog), 4);
+    EXPECT_THAT(Find({.ratings = {4}}), UnorderedElementsAre("a.jpg", "b.cr2", "c.txt", "d.zip"));
     EXPECT_EQ(picture->GetLabel(LoadMode::Catalog), u"Red"_s);
     EXPECT_EQ(picture->GetCaption(LoadMode::Catalog), u"Seё"_s);
     const CDirRefTable one({picture});
