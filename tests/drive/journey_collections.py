@@ -56,7 +56,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Prints")
     shows(program, 1, 4)
 
-    # A second window takes a picture out of its collections.
+    # A second window takes a picture out of its collections, and gives one the keyword that the first window shows.
     program.click("Catalog")
     program.click("Find in the catalog")
     answer(program, "Prints", "harb", then="Harbour")
@@ -69,8 +69,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Remove")
     program.wait_title("Summer")
     program.wait_idle()
+    program.keys("Left", "alt+e", "k", "f")
+    answer(program, "Keyword", "harb")
     program.keys("ctrl+w")
     program.wait_title("Harbour")
+    shows(program, 2, 3)
     program.click("Collections")
     program.click_row("Book")
     shows(program, 1)

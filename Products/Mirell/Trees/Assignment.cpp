@@ -10,6 +10,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/TellRefusal.h"
 #include "Products/Mirell/Trees/CCategoriesAddFolderDlg.h"
@@ -71,7 +72,23 @@ std::optional<FolderChoice> AskAboutFolders(QWidget* owner, const AssignmentJob&
     }
 }
 
-void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable& entries)
+// What was taken out leaves the list, and what came from elsewhere appears.
+bool MustListAgain(const CViewFilter& filter, const AssignmentJob& job, const CDirRefTable& entries)
+{
+    const CatalogKind kind = job.item.kind;
+    if (!filter.GetState().Counts(
+            kind == CatalogKind::Collection ? ViewFilterMode::Collections : ViewFilterMode::Catalog))
+        return false;
+    if (job.takes)
+        return true;
+    if (kind == CatalogKind::Rating || kind == CatalogKind::Label)
+        return false; // given picture by picture: long lists aren't made anew for each of them
+    CDirRefTable missing = entries;
+    missing.RemoveEntries(filter.GetGroupTable()->GetUniqueEntries());
+    return !missing.IsEmpty();
+}
+
+void TellWindows(IBrowser& browser, const AssignmentJob& job, const CDirRefTable& entries)
 {
     const bool isCollection = job.item.kind == CatalogKind::Collection;
     if (job.folders != FolderChoice::Skip && job.folders != FolderChoice::Files)
@@ -79,11 +96,16 @@ void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable&
     browser.OnDirEntriesChanged(entries);
     browser.Notify(isCollection ? orv::Notification::CollectionsAssigned : orv::Notification::CategoriesAssigned);
 
-    // What left the category or collection that is shown leaves the list.
-    CViewFilter* const filter = browser.GetViewFilter();
-    if (job.takes && filter
-        && filter->GetState().Counts(isCollection ? ViewFilterMode::Collections : ViewFilterMode::Catalog))
-        filter->FilterAgain();
+    const auto listAgain = [&](IBrowser& each) {
+        if (CViewFilter* const filter = each.GetViewFilter(); filter && MustListAgain(*filter, job, entries))
+            filter->FilterAgain();
+    };
+    listAgain(browser);
+    if (Application())
+        Application()->GetModeRegistry().ForEachBrowser([&](IBrowser& each) {
+            if (&each != &browser)
+                listAgain(each);
+        });
 }
 
 bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
@@ -134,7 +156,7 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
             refusals.Add(*entry);
         return job.Run(data);
     });
-    TellWindow(browser, job, entries);
+    TellWindows(browser, job, entries);
     if (result == ORV_ProgressMarqueeResult::Failed)
         MirellMessageBox(owner, Str(124005, "The catalog didn't take the change."));
     else if (!unread.isEmpty())
@@ -209,7 +231,7 @@ void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entr
                 && (isCollection ? data.GetCollectionHelper()->UncollectEntries(files)
                                  : data.GetCategoryHelper()->UncategorizeEntries(files));
             port.Post([=, &browser] {
-                TellWindow(browser, job, entries);
+                TellWindows(browser, job, entries);
                 if (!done)
                     MirellMessageBox(browser.GetFrameWnd(), Str(124005, "The catalog didn't take the change."));
             });
