@@ -97,8 +97,7 @@ bool CSavedSearchWnd::SaveUnder(const QString& name)
     }
     RefillList();
     SelectName(name);
-    const SavedSearchUT news(SavedSearchUT::Action::SavedAs, name);
-    m_browser.Notify(&news);
+    TellAllWindows(SavedSearchUT(SavedSearchUT::Action::SavedAs, name));
     Q_EMIT Saved();
     return true;
 }

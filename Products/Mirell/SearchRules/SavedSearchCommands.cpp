@@ -38,14 +38,13 @@ bool MayUse(QWidget* owner, const QString& name)
         == MessageAnswer::Ok;
 }
 
-// Each may show the search, or have it in its history.
+} // namespace
+
 void TellAllWindows(const SavedSearchUT& news)
 {
     if (Application())
         Application()->GetModeRegistry().ForEachBrowser([&](IBrowser& each) { each.Notify(&news); });
 }
-
-} // namespace
 
 void WatchSavedSearches(QObject& owner, const std::function<void()>& onChange)
 {

@@ -8,6 +8,7 @@
 
 class IBrowser;
 class QObject;
+struct SavedSearchUT;
 
 // Tells when searches are saved, renamed or deleted, in whichever window, for as long as the owner lives.
 void WatchSavedSearches(QObject& owner, const std::function<void()>& onChange);
@@ -15,3 +16,4 @@ void WatchSavedSearches(QObject& owner, const std::function<void()>& onChange);
 [[nodiscard]] std::optional<QString> AskForSearchName(IBrowser& browser); // one that is free, or may be replaced
 void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QString& newName);
 void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name);
+void TellAllWindows(const SavedSearchUT& news); // each may show the search, or have it in its history
