@@ -1,4 +1,4 @@
-// Between the ids of categories and the paths by which searches name them: "Places\Lakes".
+// Between the ids of categories and the paths by which searches and imports name them: "Places\Lakes".
 #pragma once
 
 #include "Products/Mirell/CatalogItems/CatalogBranch.h"

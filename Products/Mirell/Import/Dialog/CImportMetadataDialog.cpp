@@ -1,6 +1,7 @@
 #include "Products/Mirell/Import/Dialog/CImportMetadataDialog.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -12,6 +13,7 @@
 #include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
+#include "Products/Mirell/SearchRules/CategoryPaths.h"
 
 #include <QCheckBox>
 #include <QPushButton>
@@ -90,9 +92,9 @@ QWidget* CImportMetadataDialog::MakeCategories()
     m_categories->setAccessibleName(Str(18217, "Categories"));
     connect(add, &QPushButton::clicked, this, &CImportMetadataDialog::AddCategory);
     connect(m_categories, &CPropsAssignTree::Assigned, this, [this](int64_t id, bool isAssigned) {
-        std::erase(m_metadata.categories, id);
+        std::erase_if(m_metadata.categories, [id](const auto& category) { return category.id == id; });
         if (isAssigned)
-            m_metadata.categories.push_back(id);
+            m_metadata.categories.push_back({id, GetCategoryPath(m_all, id)});
     });
     return page;
 }
@@ -102,7 +104,12 @@ void CImportMetadataDialog::ListCategories()
     if (!m_data.IsConnected())
         return;
     m_threads.Start(u"Categories to choose from"_s, [this, port = m_port, &data = m_data](auto&) {
-        port.Post([this, nodes = LoadAssignableNodes(MDSF_DB_CATEGORIES, data)] {
+        const CCatalogAnswers answers;
+        const CatalogBranches all = ReadBranches(data, CatalogKind::Category);
+        port.Post([this, all, areAll = answers.AreComplete(), nodes = LoadAssignableNodes(MDSF_DB_CATEGORIES, data)] {
+            m_all = all;
+            if (areAll)
+                m_metadata.FindCategories(all); // what isn't here can't be unticked either
             m_categories->SetNodes(nodes);
             ShowCategories();
         });
@@ -112,8 +119,8 @@ void CImportMetadataDialog::ListCategories()
 void CImportMetadataDialog::ShowCategories()
 {
     std::vector<MergedValue::Item> assigned;
-    for (const int64_t id : m_metadata.categories)
-        assigned.push_back({.text = {}, .id = id});
+    for (const auto& category : m_metadata.categories)
+        assigned.push_back({.text = {}, .id = category.id});
     m_categories->ShowAssigned(assigned);
 }
 
@@ -133,7 +140,7 @@ void CImportMetadataDialog::AddCategory()
         port.Post([this, isMade, id = int64_t(made.CAT_ID)] {
             if (!isMade)
                 return void(MirellMessageBox(this, Str(59114, "The catalog didn't take the change.")));
-            m_metadata.categories.push_back(id);
+            m_metadata.categories.push_back({id});
             ListCategories();
         });
     });

@@ -28,6 +28,7 @@ private:
 
     CDataManager& m_data;
     ImportMetadata m_metadata;
+    CatalogBranches m_all; // once they are read
     CPropsAssignTree* m_categories;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;

@@ -1,7 +1,7 @@
 #include "Products/Mirell/Import/Run/CImporter.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
@@ -51,7 +51,7 @@ void CImporter::Run()
         m_session.keptOriginals
             = FindOriginalsToKeep(m_session.items, m_session.settings.deletion, m_session.source.path);
     KeepBackupOutOfCatalog();
-    ForgetDeletedCategories();
+    FindCategories();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing;
     std::vector<std::thread> verifying;
@@ -89,14 +89,20 @@ void CImporter::KeepBackupOutOfCatalog() const
         qWarning("the second copies will be in the catalog, too");
 }
 
-// Nobody can untick what isn't there any more, and each picture would be told to lack it.
-void CImporter::ForgetDeletedCategories()
+// Deleted ones go without a word: nobody can untick them, and each picture would be told to lack them.
+void CImporter::FindCategories()
 {
-    CDBIDVector present, missing;
-    if (!m_metadata.categories.empty() && m_session.data.GetDatabase()
-        && m_session.data.GetDatabase()->Do(
-            CDatabaseRequestManager::VerifyCategoryIDs, m_metadata.categories, present, missing))
-        m_metadata.categories = present.Ids();
+    if (m_metadata.categories.empty() || !m_session.data.GetDatabase())
+        return;
+    const CCatalogAnswers answers;
+    const CatalogBranches all = ReadBranches(m_session.data, CatalogKind::Category);
+    if (!answers.AreComplete())
+        return;
+    for (const QString& path : m_metadata.FindCategories(all))
+        m_session.AddProblem(path.isEmpty() ? Str(18217, "Categories") : path,
+            Str(263008, "The category belongs to another catalog. Choose the import's categories again."),
+            Str(263012, "Imported, but not everything was written"));
+    std::erase_if(m_metadata.categories, [](const auto& category) { return category.path.isEmpty(); });
 }
 
 void CImporter::Fail(const ImportItem& item, const orv::Error& error)

@@ -50,7 +50,7 @@ private:
     [[nodiscard]] bool MayGoOn() const { return m_goOn() && !m_session.IsStopRequested(); }
 
     void KeepBackupOutOfCatalog() const;
-    void ForgetDeletedCategories();
+    void FindCategories();
 
     void CopyAll();
     void NotePlan(const std::vector<PlannedItem>& planned);

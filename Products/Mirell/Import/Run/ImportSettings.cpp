@@ -1,6 +1,7 @@
 #include "Products/Mirell/Import/Run/ImportSettings.h"
 
 #include "Common/Catalog/Folders/NameTemplate.h"
+#include "Products/Mirell/SearchRules/CategoryPaths.h"
 
 #include <QDate>
 #include <QJsonArray>
@@ -29,16 +30,34 @@ orv::PresetResult ImportSettings::FromJson(const QJsonObject& own)
     return orv::PresetResult::Done;
 }
 
+QStringList ImportMetadata::FindCategories(const CatalogBranches& all)
+{
+    QStringList missing;
+    for (Category& category : std::exchange(categories, {})) {
+        if (category.id == 0)
+            category.id = FindCategoryByPath(all, category.path);
+        else
+            category.path = GetCategoryPath(all, category.id);
+        if (category.id != 0)
+            categories.push_back(std::move(category));
+        else if (!missing.contains(category.path))
+            missing << category.path;
+    }
+    return missing;
+}
+
 QString ImportMetadata::ToText(const QString& catalog) const
 {
     if (*this == ImportMetadata())
         return {};
-    QJsonArray ids;
-    for (const int64_t id : categories)
-        ids.append(double(id));
+    QJsonArray ids, paths;
+    for (const Category& category : categories) {
+        ids.append(double(category.id));
+        paths.append(category.path);
+    }
     return QString::fromUtf8(
         QJsonDocument(QJsonObject{{u"fields"_s, QString::fromUtf8(fields.ToDocument())}, {u"categories"_s, ids},
-                          {u"catalog"_s, catalog}, {u"tagged"_s, isTagged}})
+                          {u"categoryPaths"_s, paths}, {u"catalog"_s, catalog}, {u"tagged"_s, isTagged}})
             .toJson(QJsonDocument::Compact));
 }
 
@@ -47,10 +66,11 @@ ImportMetadata ImportMetadata::FromText(const QString& text, const QString& cata
     ImportMetadata metadata;
     const QJsonObject all = QJsonDocument::fromJson(text.toUtf8()).object();
     metadata.fields = CMetadataPreset::FromDocument(all[u"fields"_s].toString().toUtf8()).value_or(CMetadataPreset());
-    // Earlier versions named no catalog.
-    if (const QString theirs = all[u"catalog"_s].toString(); theirs.isEmpty() || theirs == catalog)
-        for (const QJsonValue& id : all[u"categories"_s].toArray())
-            metadata.categories.push_back(int64_t(id.toDouble()));
+    const QString theirs = all[u"catalog"_s].toString(); // earlier versions named none
+    const bool isOurs = theirs.isEmpty() || theirs == catalog;
+    const QJsonArray ids = all[u"categories"_s].toArray(), paths = all[u"categoryPaths"_s].toArray();
+    for (qsizetype i = 0; i < ids.size(); ++i)
+        metadata.categories.push_back({isOurs ? int64_t(ids[i].toDouble()) : 0, paths.at(i).toString()});
     metadata.isTagged = all[u"tagged"_s].toBool();
     return metadata;
 }

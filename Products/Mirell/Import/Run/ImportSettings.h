@@ -3,6 +3,7 @@
 
 #include "Common/Presets/CORVPreset.h"
 #include "Common/Presets/JsonFields.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 #include "Products/Mirell/Import/Run/DeletionRule.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPreset.h"
 
@@ -71,13 +72,21 @@ struct ImportSettings {
 
 // What every imported picture is given.
 struct ImportMetadata {
+    struct Category {
+        int64_t id = 0;    // 0: it comes from another catalog, or from this one before it was moved
+        QString path = {}; // its name there. Earlier versions kept none
+
+        bool operator==(const Category&) const = default;
+    };
     CMetadataPreset fields;
-    std::vector<int64_t> categories;
+    std::vector<Category> categories;
     bool isTagged = false;
 
     bool operator==(const ImportMetadata&) const = default;
 
-    // Categories are numbers, which mean others in another catalog: there they are left out.
+    // Those of another catalog are looked for by their names. Gives the names that aren't here; they are left out.
+    QStringList FindCategories(const CatalogBranches& all);
+
     [[nodiscard]] QString ToText(const QString& catalog = {}) const; // empty when it gives nothing
     [[nodiscard]] static ImportMetadata FromText(const QString& text, const QString& catalog);
     [[nodiscard]] static ImportMetadata Of(const ImportSettings& settings, const QString& catalog);

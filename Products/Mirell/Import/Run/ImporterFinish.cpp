@@ -241,9 +241,9 @@ void CImporter::Describe(Travelling& item, const DirEntryRefCountPtr& entry, int
     for (const FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS)
             isAssigned = ApplyAssignments(one, edit, m_session.data, {number}) && isAssigned;
-    for (const int64_t category : m_metadata.categories)
-        isAssigned = m_session.data.GetDatabase() && m_session.data.GetCategoryHelper()->AssignEntries(category, one)
-            && isAssigned;
+    for (const auto& category : m_metadata.categories)
+        isAssigned = m_session.data.GetDatabase() && category.id != 0
+            && m_session.data.GetCategoryHelper()->AssignEntries(category.id, one) && isAssigned;
     if (m_metadata.isTagged)
         isAssigned = entry->SetTagged(true) && isAssigned;
     if (!isAssigned)

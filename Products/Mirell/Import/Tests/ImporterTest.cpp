@@ -807,31 +807,48 @@ TEST_F(ImporterTest, PicturesComeAlsoWhileNoCatalogCanBeOpened)
     data = std::make_unique<CDataManager>(DataManagerInit());
     Put(u"card/a.jpg"_s, "picture");
     ImportMetadata metadata;
-    metadata.categories = {1}; // from an earlier import
+    metadata.categories = {{1}}; // from an earlier import
     ImportSettings settings = Into(u"in"_s);
     settings.ownMetadata = metadata.ToText();
     EXPECT_EQ(Import(settings).problems.size(), 1U);
     EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
 }
 
-// Settings of imports outlive categories, and catalogs.
-TEST_F(ImporterTest, OnlyCategoriesOfThisCatalogAreGiven)
+// Settings of imports outlive categories, and catalogs. In another one numbers mean something else.
+TEST_F(ImporterTest, CategoriesOfAnotherCatalogAreFoundByTheirNames)
 {
     Open();
     Put(u"card/a.jpg"_s, "picture");
     CCategoryHelper& categories = *data->GetCategoryHelper();
-    CDBCategoryRec lake, deleted;
-    ASSERT_TRUE(categories.CreateCategory(0, u"Lake"_s, lake));
+    CDBCategoryRec water, lake, deleted;
+    ASSERT_TRUE(categories.CreateCategory(0, u"Water"_s, water));
+    ASSERT_TRUE(categories.CreateCategory(water.CAT_ID, u"Lake"_s, lake));
     ASSERT_TRUE(categories.CreateCategory(0, u"Deleted"_s, deleted));
     ASSERT_TRUE(categories.DeleteCategory(deleted.CAT_ID));
-    ImportMetadata metadata;
-    metadata.categories = {lake.CAT_ID, deleted.CAT_ID};
-    for (const auto& [catalog, given] : {std::pair{data->GetCatalogPath(), 1U}, {u"/another"_s, 0U}}) {
-        ImportSettings settings = Into(u"in %1"_s.arg(given));
-        settings.ownMetadata = metadata.ToText(catalog);
-        EXPECT_THAT(Import(settings).problems, IsEmpty());
+    const struct {
+        QString catalog;
+        std::vector<ImportMetadata::Category> remembered;
+        std::vector<int64_t> given;
+        QStringList told;
+    } cases[] = {
+        {data->GetCatalogPath(), {{lake.CAT_ID}, {deleted.CAT_ID, u"Deleted"_s}}, {lake.CAT_ID}, {}},
+        {u"/another"_s, {{water.CAT_ID, u"Water\\Lake"_s}, {lake.CAT_ID, u"Sky"_s}}, {lake.CAT_ID}, {u"Sky"_s}},
+        {u"/another"_s, {{water.CAT_ID}, {lake.CAT_ID}}, {}, {u"Categories"_s}}, // as earlier versions stored them
+    };
+    for (const auto& each : cases) {
+        ImportSettings settings = Into(u"in %1"_s.arg(&each - cases));
+        ImportMetadata metadata;
+        metadata.categories = each.remembered;
+        settings.ownMetadata = metadata.ToText(each.catalog);
+        QStringList told;
+        for (const auto& problem : Import(settings).problems)
+            told << problem.name;
+        EXPECT_EQ(told, each.told);
         const auto picture = data->GetEntryForPath(settings.destination + u"/a.jpg"_s);
-        EXPECT_EQ(categories.GetEntryCategories(CDirRefTable({picture})).size(), given);
+        std::vector<int64_t> given;
+        for (const auto& [id, status] : categories.GetEntryCategories(CDirRefTable({picture})))
+            given.push_back(id);
+        EXPECT_EQ(given, each.given);
     }
 }
 
