@@ -76,12 +76,13 @@ with Desktop(sys.argv[1]) as desktop:
     shows(-50, 0, RED, "undo")
     program.menu("Edit", "Undo all")
 
-    # A way to fit is also that of the next picture.
+    # A way to fit is also that of the next picture, and a tool may be chosen before that is open.
     program.click("Actual size")
-    program.keys("Next")
+    program.keys("Next", "m")
     program.wait_title("Next.png")
     program.find("3000 × 1800, 24 bit")
     program.find("100%")
+    wait_for(lambda: any(place["checked"] for place in program.places("Select a rectangle")), "the tool")
 
     # The buttons that one never uses.
     program.click("Magic wand", button=3)

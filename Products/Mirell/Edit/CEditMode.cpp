@@ -172,9 +172,9 @@ void CEditMode::TakeToolsAndFilters()
     for (const EditToolInfo& tool : GetEditTools())
         if (tool.command && FindCommand(tool.command))
             OnToggle(
-                tool.command, [this, id = tool.id] { return m_pPage->GetCurrentTool() == id; },
-                [this, id = tool.id](bool) { m_pPage->SelectTool(id); },
-                [this, id = tool.id](CmdUI& ui) { ui.enabled = m_pPage->IsToolEnabled(id); });
+                tool.command, [this, id = tool.id] { return m_toolWhenOpen.value_or(m_pPage->GetCurrentTool()) == id; },
+                [this, id = tool.id](bool) { ChooseTool(id); },
+                [this, id = tool.id](CmdUI& ui) { ui.enabled = m_toolWhenOpen || m_pPage->IsToolEnabled(id); });
     for (const FilterMenuItem& filter : GetFilterMenu())
         if (filter.command)
             On(
@@ -183,6 +183,16 @@ void CEditMode::TakeToolsAndFilters()
                 [this](CmdUI& ui) {
                     ui.enabled = m_edit.IsIdle() && m_edit.Session().Document()->GetSelectedLayerCount() == 1;
                 });
+}
+
+void CEditMode::ChooseTool(EditToolId id)
+{
+    if (!m_toolWhenOpen) {
+        m_pPage->SelectTool(id);
+        return;
+    }
+    m_toolWhenOpen = id;
+    Canvas()->setFocus();
 }
 
 // ---- Coming and going
@@ -214,6 +224,7 @@ void CEditMode::StopLoading()
     disconnect(m_refusal);
     m_loading->Stop();
     m_wantsLayers = false;
+    m_toolWhenOpen.reset();
     m_pPage->Canvas()->SetTabImage(ViewTab::Current, {});
 }
 
@@ -223,6 +234,7 @@ void CEditMode::Load(const DirEntryRefCountPtr& entry)
     m_edit.Close();
     ShowStandIn(*entry);
     m_loading->SetProgress(Str(21210, "Opening…"));
+    m_toolWhenOpen = EditToolId::None;
     const auto load = [this, port = m_port, entry, page = Listing().GetPage(),
                           folder = m_edit.Session().Document()->GetArchiveFolder()](CThreadStore::CQuitThread& quit) {
         const std::stop_token stop = quit.GetStopToken();
@@ -230,6 +242,7 @@ void CEditMode::Load(const DirEntryRefCountPtr& entry)
         port.Post([this, entry, stop, loaded = std::make_shared<Result<LoadedPicture>>(std::move(loaded))] {
             if (stop.stop_requested())
                 return;
+            const EditToolId tool = std::exchange(m_toolWhenOpen, {}).value_or(EditToolId::None);
             if (!*loaded)
                 return Refuse(DescribeLoadFailure(entry->GetDisplayName(), loaded->error()));
             QStringList others;
@@ -238,6 +251,8 @@ void CEditMode::Load(const DirEntryRefCountPtr& entry)
                     others << other->GetPath();
             m_edit.Open(std::move(**loaded));
             StopLoading();
+            if (tool != EditToolId::None && m_pPage->IsToolEnabled(tool)) // the keyboard may be elsewhere by now
+                m_edit.Session().Tools().CreateTool(GetEditTool(tool).family, GetEditTool(tool).kind);
             m_edit.OpenFilesAsLayers(others);
         });
     };

@@ -11,7 +11,8 @@ class CMirellStatusBarAnimation;
 
 namespace orv {
 class CEditModePage;
-}
+enum class EditToolId;
+} // namespace orv
 
 class CEditMode final
     : public CViewerFeature
@@ -50,6 +51,7 @@ private:
     void PlaceThePage();
     void TakeFileCommands();
     void TakeToolsAndFilters();
+    void ChooseTool(orv::EditToolId id); // also before the picture is open
     void ShowStandIn(const IDirEntry& entry);
     void StopLoading();
     void Refuse(const QString& why); // the picture can't be opened
@@ -60,6 +62,7 @@ private:
     QMetaObject::Connection m_refusal; // waits until nobody types
     orv::CDIBPtr m_shownBefore;
     bool m_wantsLayers = false;
+    std::optional<orv::EditToolId> m_toolWhenOpen; // only while a picture is being opened
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };
