@@ -74,14 +74,20 @@ constexpr FilterMenuItem Menu[] = {
 };
 // clang-format on
 
-constexpr std::array<std::string_view, 4> ForAnyLayer{"CROP", "ROTATE", "RESIZE", "REFINE_SELECTION"};
+// "Border" goes around the picture; the vignette on its sheet works on pixels.
+bool WorksOnAnyLayer(std::string_view sheet, int number)
+{
+    constexpr std::array<std::string_view, 4> whole{"CROP", "ROTATE", "RESIZE", "REFINE_SELECTION"};
+    const FilterDescription* const page = number < 0 ? nullptr : FindFilterDescription(number);
+    return std::ranges::count(whole, sheet) > 0 || (page && page->info.traits.changesAllLayers);
+}
 
 template<size_t Index>
 FilterEntry MakeEntry()
 {
     static const QString s_name = QString::fromLatin1(Sheets[Index]);
     return {s_name, [](IFilterCB& host, int variant) { return CreateFilterDialog(host, Sheets[Index], variant); },
-        std::ranges::count(ForAnyLayer, Sheets[Index]) > 0};
+        [](int variant) { return WorksOnAnyLayer(Sheets[Index], variant); }};
 }
 
 // Empty: there are colours. The layers of a picture that is kept grey have all channels.

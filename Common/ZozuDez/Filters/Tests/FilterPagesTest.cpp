@@ -335,7 +335,7 @@ TEST(FilterPages, ACropShowsAnOwnRatioAsTheOneThatTheListHas)
     EXPECT_TRUE(std::ranges::any_of(lists, [](QComboBox* list) { return list->currentText() == u"3 × 2"_s; }));
 }
 
-TEST(FilterPages, ATextStaysATextWhenThePictureIsCropped)
+TEST(FilterPages, ATextStaysATextWhenThePictureIsCroppedAndGetsABorder)
 {
     PageTest test;
     test.session.Layers().AddTextLayer(std::make_shared<CTextLayerSettings>(u"Hi"_s, 12));
@@ -345,6 +345,10 @@ TEST(FilterPages, ATextStaysATextWhenThePictureIsCropped)
         crop.Edited().Set("RectLeft", 100.0).Set("RectTop", 50.0).Set("RectRight", 300.0).Set("RectBottom", 150.0));
     test.Apply();
     EXPECT_EQ(test.Document().GetCanvasSize(), QSize(200, 100));
+
+    test.Open("Border");
+    test.Apply();
+    EXPECT_GT(test.Document().GetCanvasSize().width(), 200);
     EXPECT_TRUE(test.Document().IsTextLayerAt(1));
 }
 

@@ -42,7 +42,8 @@ bool CFilterSession::BeginFilter(QStringView kind, int variant)
     const int layer = state ? state->document.GetSelectedLayerIndex() : -1;
     if (layer < 0)
         return false;
-    const bool hasPixels = entry->worksOnAnyLayer || !state->GetTargetPixels().IsEmpty();
+    const bool hasPixels
+        = (entry->worksOnAnyLayer && entry->worksOnAnyLayer(variant)) || !state->GetTargetPixels().IsEmpty();
     const bool isText = state->document.Find(layer)->IsTextLayer();
     IHostAppCB& host = m_parts.host.GetHost();
     if (!hasPixels && !isText)

@@ -58,8 +58,8 @@ struct FilterEntry {
     // `variant` chooses among the kind's pages, -1 the usual one. Null when it can't be opened.
     std::unique_ptr<IEditFilter> (*create)(IFilterCB& host, int variant) = nullptr;
     // It concerns the whole picture, or the selection. Else a text layer has to become pixels first, and an adjustment
-    // layer needs a mask.
-    bool worksOnAnyLayer = false;
+    // layer needs a mask. Null: no variant does.
+    bool (*worksOnAnyLayer)(int variant) = nullptr;
 };
 
 } // namespace orv
