@@ -82,11 +82,13 @@ void CTypingAhead::timerEvent(QTimerEvent* /*event*/)
     // The work failed, or asks, or one of these has led to a question or a menu: nobody has seen that yet.
     if ((open && open != m_progress) || (m_isDoing && !isWaiting))
         m_inputs.clear();
-    // Shortcuts need the window's keyboard, which comes back from the progress a moment later.
+    // Shortcuts need the window's keyboard, which comes back from the progress a moment later. A window that has just
+    // been left for another one counts as active until that has it.
+    const QWidget* const active = QApplication::activeWindow();
     constexpr int MostLooks = 50;
     if (isWaiting)
         m_looks = 0;
-    else if (QApplication::activeWindow() || ++m_looks > MostLooks)
+    else if ((active && active->isVisible()) || ++m_looks > MostLooks)
         DoNext();
     if (m_inputs.empty() && !m_isDoing && !isWaiting) {
         s_current = nullptr;
@@ -113,18 +115,24 @@ void CTypingAhead::DoNext()
     if (input.event->type() == QEvent::InputMethod) {
         if (hasText)
             QCoreApplication::sendEvent(text, input.event.get());
-    } else if (!input.window || !input.window->isVisible()) {
         return;
-    } else if (const auto* const key = dynamic_cast<QKeyEvent*>(input.event.get())) {
-        qt_handleKeyEvent(input.window, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
+    }
+    const auto* const key = dynamic_cast<QKeyEvent*>(input.event.get());
+    QWindow* window = input.window;
+    if (key && !input.isForText && (!window || !window->isVisible()))
+        window = QGuiApplication::focusWindow(); // the double click before it has opened a picture there
+    if (!window || !window->isVisible())
+        return;
+    if (key) {
+        qt_handleKeyEvent(window, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
             static_cast<ushort>(key->count()));
     } else if (const auto* const mouse = dynamic_cast<QMouseEvent*>(input.event.get())) {
         // Qt has counted this click already: so soon behind itself, it would be a double one, and later than it was,
         // the person's next click would be. From before, it is one of its own.
         const int time = static_cast<int>(mouse->timestamp()) - 1;
-        qt_handleMouseEvent(input.window, mouse->position(), mouse->globalPosition(), mouse->buttons(), mouse->button(),
+        qt_handleMouseEvent(window, mouse->position(), mouse->globalPosition(), mouse->buttons(), mouse->button(),
             mouse->type(), mouse->modifiers(), time);
     } else {
-        input.window->close();
+        window->close();
     }
 }

@@ -487,6 +487,32 @@ TEST(Progress, WhatIsTypedMeanwhileReachesItsTextAndNothingElse)
     EXPECT_EQ(clicks, 0);
 }
 
+// Who opens a picture right behind Ctrl+S and gives it stars.
+TEST(Progress, AKeyBehindAClickReachesTheWindowThatThisOpens)
+{
+    QPushButton list(u"Open"_s);
+    QLineEdit picture;
+    QObject::connect(&list, &QPushButton::clicked, [&] {
+        list.hide();
+        picture.show();
+        picture.activateWindow();
+    });
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
+    const QPoint place = list.rect().center(), onScreen = list.mapToGlobal(place);
+    QWindow* const window = list.windowHandle();
+    qt_handleMouseEvent(window, place, onScreen, Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, 100'000);
+    qt_handleMouseEvent(window, place, onScreen, Qt::NoButton, Qt::LeftButton, QEvent::MouseButtonRelease, {}, 100'010);
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+        qt_handleKeyEvent(window, type, Qt::Key_3, {}, u"3"_s, false, 1);
+    const auto work = [](MP_Callbacks&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(150));
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(&list, {.title = u"Saving"_s, .work = work, .showDelayMs = 50, .letsType = true});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return picture.text() == u"3"_s; })) << picture.isVisible();
+}
+
 TEST(FileDialogs, GiveNewFilesTheirExtensionAndAskBeforeTheyReplaceOne)
 {
     const QTemporaryDir folder;
