@@ -40,6 +40,12 @@ void CTypingAhead::Forget()
         s_current->m_inputs.clear();
 }
 
+bool CTypingAhead::MayHaveClicks()
+{
+    return (s_current && !s_current->m_inputs.empty())
+        || (CMirellGenericProgress::IsAnyWaiting() && !QApplication::activeModalWidget());
+}
+
 CTypingAhead::CTypingAhead()
     : QObject(qApp)
 {

@@ -20,6 +20,9 @@ public:
     static bool Begin(QWidget* owner, QDialog& progress);
     [[nodiscard]] static bool IsText(const QWidget* widget); // keys are letters there
     static void Forget(); // the work was given up, and nobody knows what the keys would do now
+    // Somebody may have clicked into a window that isn't guarded yet, and that click is only done later: until then,
+    // what he saw there has to stay in its place.
+    [[nodiscard]] static bool MayHaveClicks();
 
 private:
     struct Input {

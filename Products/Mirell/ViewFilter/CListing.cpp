@@ -8,6 +8,7 @@
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SearchRules/CSearchPreScanDlg.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
@@ -95,7 +96,9 @@ CListing::CListing(IBrowser& browser, const CHistoryItem& shown, const CListingO
     , m_picturesAndFilms(std::make_shared<std::atomic<bool>>(false))
 {
     OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
-    OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
+    OnMsg<BrowseCompletedMsg>([this](auto& message) {
+        m_keepsPlace ? WhenNoClickWaits([this, message] { OnBrowseCompleted(message); }) : OnBrowseCompleted(message);
+    });
     TakeNews();
     // People look into a file manager why a folder can't be opened, and come back when they have mended it.
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
@@ -386,8 +389,8 @@ void CListing::Arrange(Because reason)
             if (!groups->SortEntries(view.sort, stop))
                 return;
             static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
-            port.Post([=, this, asksCatalog = filter.AsksCatalog(),
-                          isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
+            const auto show = [=, this, asksCatalog = filter.AsksCatalog(),
+                                  isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
                 if (stop.stop_requested())
                     return;
                 if (const IFileList* const shown = m_browser.GetFileListController();
@@ -401,8 +404,20 @@ void CListing::Arrange(Because reason)
                 m_keepsPlace = true;
                 TakeListing(groups);
                 Q_EMIT Changed();
-            });
+            };
+            port.Post([this, show] { WhenNoClickWaits(show); });
         });
+}
+
+// Who clicks a picture while others are being renamed, say, means the one that he sees there. The click may also have
+// gone to the window a moment after the work ended.
+void CListing::WhenNoClickWaits(const std::function<void()>& then, bool hasWaited)
+{
+    const bool waits = CTypingAhead::MayHaveClicks();
+    if (!waits && !hasWaited)
+        return then();
+    constexpr int pauseMs = 50;
+    QTimer::singleShot(pauseMs, this, [=, this] { WhenNoClickWaits(then, waits); });
 }
 
 CDirRefTable CListing::GetWholeOrder() const

@@ -75,6 +75,7 @@ private:
     enum class Because { OfChange, OfScan };
     void Arrange(Because reason = Because::OfChange);
     void StopArranging();
+    void WhenNoClickWaits(const std::function<void()>& then, bool hasWaited = false);
     [[nodiscard]] FileTypeFilter GetTypeFilter() const;
 
     void TakeNews();
