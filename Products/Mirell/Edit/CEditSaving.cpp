@@ -3,10 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
-#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/RelatedPaths.h"
-#include "Common/MetadataBlocks/ExifTags.h"
-#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/DevelopSource.h"
@@ -82,21 +79,6 @@ std::shared_ptr<const CMetadataList> MetadataToSave(
     if (!source.profile.isEmpty())
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, source.profile));
     return list;
-}
-
-// Who was cut off in the file, and is in the picture again since.
-std::shared_ptr<const CMetadataList> GetRegained(const EditSource& source, QSize now)
-{
-    if (!source.metadata || (source.saved.isIdentity() && source.savedSize == source.size))
-        return {};
-    const auto wasCutOff = [&](const QRectF& place) {
-        return !IsInPicture(MoveBox(
-            place, source.size, source.savedSize, [&](const QPointF& point) { return source.saved.map(point); }));
-    };
-    const auto found = MoveRegions(source.metadata, source.size, now, source.moved, wasCutOff);
-    CMetadataList upright = *found; // as we have written the file
-    TurnForeignRegions(upright, upright.GetExif().GetInteger(ExifTag::Orientation, 1), now.width() > now.height());
-    return std::make_shared<const CMetadataList>(upright);
 }
 
 // Before others change the file again.
@@ -298,7 +280,7 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     params.document = std::make_shared<const DocumentState>(m_edit.Session().Document()->GetState());
     params.metadata = MetadataToSave(source, *params.document, isFileThere);
     params.moved = source.GetMoveSinceSaved();
-    params.regained = GetRegained(source, params.document->GetCanvasSize());
+    params.regained = source.GetRegained(params.document->GetCanvasSize());
     const QSize now = GetPixelsPerMetre(*params.document);
     if (const QSize perInch = now.isEmpty() ? source.pixelsPerInch.toSize() : now * 0.0254;
         now != source.pixelsPerMetre && !perInch.isEmpty())

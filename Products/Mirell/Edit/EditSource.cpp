@@ -5,10 +5,12 @@
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
@@ -112,6 +114,18 @@ std::optional<CameraSettings> GetShootingInfo(const ExifMetadata& exif)
 bool EditSource::IsLayered() const
 {
     return format == FormatId("ORVC");
+}
+
+std::shared_ptr<const CMetadataList> EditSource::GetRegained(QSize now) const
+{
+    if (!metadata || (saved.isIdentity() && savedSize == size))
+        return {};
+    const auto wasCutOff = [&](const QRectF& place) {
+        return !IsInPicture(MoveBox(place, size, savedSize, [&](const QPointF& point) { return saved.map(point); }));
+    };
+    CMetadataList upright = *MoveRegions(metadata, size, now, moved, wasCutOff); // as we have written the file
+    TurnForeignRegions(upright, upright.GetExif().GetInteger(ExifTag::Orientation, 1), now.width() > now.height());
+    return std::make_shared<const CMetadataList>(upright);
 }
 
 bool IsEditable(const IDirEntry& entry)

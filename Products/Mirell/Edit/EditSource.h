@@ -33,6 +33,8 @@ struct EditSource {
 
     [[nodiscard]] bool IsLayered() const;
     [[nodiscard]] QTransform GetMoveSinceSaved() const { return saved.inverted() * moved; }
+    // Who was cut off in the file, and is in the document again since, which has the size `now`. May be null.
+    [[nodiscard]] std::shared_ptr<const CMetadataList> GetRegained(QSize now) const;
     [[nodiscard]] bool IsStill(const orv::FileInfo& now) const { return file && file->IsStill(now); }
 };
 

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/Metadata/CRegions.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
@@ -84,14 +85,18 @@ private:
     void ExportDocument()
     {
         const auto document = m_edit.Session().Document()->GetState();
-        const EditSource& source = m_edit.Source();
+        const EditSource source = m_edit.Source();
         Export(m_host, m_edit.GetFile(),
             {source.profile, MoveRegions(source.metadata, source.size, source.savedSize, source.saved)},
-            [document, size = source.savedSize, points = source.GetMoveSinceSaved()](
-                OpenPicture& picture, const Progress& progress) {
+            [document, source](OpenPicture& picture, const Progress& progress) {
                 picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, progress);
-                picture.moveMarks = [now = document.GetCanvasSize(), size, points](
-                                        const auto& list) { return MoveRegions(list, size, now, points); };
+                picture.moveMarks = [source, now = document.GetCanvasSize()](const auto& list) {
+                    const auto all = std::make_shared<CMetadataList>(
+                        *MoveRegions(list, source.savedSize, now, source.GetMoveSinceSaved()));
+                    if (const auto regained = source.GetRegained(now))
+                        AddRegions(*all, *regained, now);
+                    return all;
+                };
             });
     }
 
