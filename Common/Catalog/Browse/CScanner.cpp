@@ -461,7 +461,7 @@ void CScanner::FindOrphans()
         const int64_t id
             = m_quit.stop_requested() || folder->IsOnUnmountedVolume() ? 0 : folder->GetCatalogFolderID(false);
         CollectionClass<CDBFolderRec> children;
-        if (id == 0 || !database.Do(Request::GetChildList, id, children))
+        if (id == 0 || database.Insist(Request::GetChildList, id, children) != CatalogResult::Done)
             continue;
         if (above.Find(folder) < 0)
             listed.folderIDs.Add(id);
@@ -484,7 +484,8 @@ void CScanner::FindOrphans()
         found = criteria == &beside ? &renamed : &suspects;
         criteria->masks = QStringLiteral("");
         criteria->flags |= SearchFlag::SkipFolders;
-        if (!criteria->folderIDs.IsEmpty() && !database.Do(Request::StreamAssetList, *criteria, take))
+        if (!criteria->folderIDs.IsEmpty()
+            && database.Insist(Request::StreamAssetList, *criteria, take) != CatalogResult::Done)
             return; // the next scan finds them
     }
     if (const CDirRefTable orphans = MarkLost(suspects, renamed); !orphans.IsEmpty() && !m_gone.IsEmpty())

@@ -1088,7 +1088,8 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
         mark.ISORPHAN = TriState::Yes;
         mark.ChangedFields = ISORPHAN;
         mark.FILE_TP_ID = entry->GetFileTypeID();
-        if (record.ISORPHAN == TriState::Yes || database.Do(Request::EditAsset, mark)) { // else the next scan does it
+        if (record.ISORPHAN == TriState::Yes
+            || database.Insist(Request::EditAsset, mark) == Done) { // else the next scan does it
             entry->MergeRecord(mark);
             orphans.Add(entry);
         }

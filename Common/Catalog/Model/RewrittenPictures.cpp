@@ -35,8 +35,9 @@ static bool MayBeThese(const CDirRefTable& come, const CDirRefTable& lost)
 static bool HoldsWork(const IDirEntry& file)
 {
     CDBAssetRec record;
-    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
+    return file.GetDataManager()->GetDatabase()->Insist(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
                AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD, CDBIDVector(), record)
+        == CatalogResult::Done
         && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes);
 }
 
@@ -168,8 +169,9 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added
     std::map<Look, Alike> alike;
     for (const DirEntryRefCountPtr& file : lost)
         if (CDBThumbnailRec thumbnail; !quit.stop_requested() && file->IsImage() && HoldsWork(*file)
-            && file->GetDataManager()->GetDatabase()->Do(
-                Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
+            && file->GetDataManager()->GetDatabase()->Insist(
+                   Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
+                == CatalogResult::Done
             && orv::GreyPattern(QImage::fromData(thumbnail.THUMBNAIL)).spread >= orv::GreyPattern::LeastSpread)
             alike[getLook(*file, thumbnail.THUMBNAIL)].lost.Add(file);
     std::mutex lock;

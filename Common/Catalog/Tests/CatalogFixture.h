@@ -4,6 +4,8 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Platform/FileName.h"
 
 #include <QImage>
@@ -13,8 +15,24 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+
+// While another program has the catalog alone for a moment.
+inline void AskWhileBusy(const CDatabaseAccess& database, const std::function<void()>& ask)
+{
+    CDBConnection other;
+    ASSERT_TRUE(QTest::qWaitFor([&] { // what else this program asks ends first
+        CConnectionManager::Get().CloseCatalog(database.GetPath());
+        return other.Connect(database.GetPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
+    }));
+    const std::jthread leaving([&other] {
+        QTest::qSleep(100);
+        EXPECT_EQ(other.Disconnect(), CatalogResult::Success);
+    });
+    ask();
+}
 
 class CatalogTest : public testing::Test {
 protected:

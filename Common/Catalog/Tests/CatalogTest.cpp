@@ -35,21 +35,6 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-// While another program has the catalog alone for a moment.
-void AskWhileBusy(const CDatabaseAccess& database, const std::function<void()>& ask)
-{
-    CDBConnection other;
-    ASSERT_TRUE(QTest::qWaitFor([&] { // what else this program asks ends first
-        CConnectionManager::Get().CloseCatalog(database.GetPath());
-        return other.Connect(database.GetPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
-    }));
-    const std::jthread leaving([&other] {
-        QTest::qSleep(100);
-        EXPECT_EQ(other.Disconnect(), CatalogResult::Success);
-    });
-    ask();
-}
-
 TEST_F(CatalogTest, WhatPeopleSaySurvivesARestart)
 {
     WritePicture("a.jpg");

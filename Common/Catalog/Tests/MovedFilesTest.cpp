@@ -1046,6 +1046,18 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("2024 lake/1.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureThatOthersRewriteIsKnownAlsoWhileTheCatalogIsBusy)
+{
+    TakePicture("1.jpg", u"2024:07:01 10:00:00"_s);
+    TakePicture("below/new.jpg", u"2024:07:01 11:00:00"_s);
+    Scan();
+    ASSERT_TRUE(Entry("1.jpg")->SetRating(1));
+    fs::remove(Pictures("1.jpg"));
+    const CDirRefTable lost({Entry("1.jpg")}), come({Entry("below/new.jpg")}); // no other scan looks for it again
+    AskWhileBusy(*data->GetDatabase(), [&] { EXPECT_EQ(FollowRewritten(lost, come, {}).GetCount(), 1); });
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("below/new.jpg"));
+}
+
 TEST_F(MovedFilesTest, APictureThatOthersEditBeforeItOrItsFolderGetsAnotherNameKeepsWhatWasSaid)
 {
     constexpr QRect edited{0, 0, 40, 40};
