@@ -105,10 +105,10 @@ void CMediaModeFolderTreeCtrl::Reload()
     m_runner.Run([this, port = m_port, &data = m_data, withMissing](const std::stop_token& stop) {
         CollectionClass<CDBFolderRec> found;
         PictureFolders folders;
+        const auto cancelled = [&] { return stop.stop_requested(); };
         if (CDatabaseAccess* const database = data.GetDatabase(); database
-            && ReadMediaFolders(*database, withMissing, found)
-            && MakeFolderTree(
-                *database, found, [&] { return stop.stop_requested(); }, folders))
+            && ReadMediaFolders(*database, withMissing, cancelled, found)
+            && MakeFolderTree(*database, found, cancelled, folders))
             port.Post([this, stop, folders] {
                 if (!stop.stop_requested())
                     TakeFolders(folders);

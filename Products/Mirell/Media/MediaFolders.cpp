@@ -4,26 +4,30 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Products/Mirell/Trees/PictureFolders.h"
 
 using Request = CDatabaseRequestManager;
 
-bool ReadMediaFolders(const CDatabaseAccess& database, bool withMissing, CollectionClass<CDBFolderRec>& folders)
+bool ReadMediaFolders(const CDatabaseAccess& database, bool withMissing, const std::function<bool()>& cancelled,
+    CollectionClass<CDBFolderRec>& folders)
 {
     CollectionClass<CDBAssetTypeRec> types;
-    if (!database.Do(Request::GetAssetTypeList, types))
+    if (!InsistUntil(cancelled, database, Request::GetAssetTypeList, types))
         return false;
     CDBIDSet wanted;
     for (const CDBAssetTypeRec& type : types)
         if (type.NAME == u"Image" || type.NAME == u"Media")
             wanted.insert(type.ASST_TP_ID);
-    return database.Do(Request::GetFolderListContainingAssetTypes, wanted, !withMissing, folders);
+    return InsistUntil(cancelled, database, Request::GetFolderListContainingAssetTypes, wanted, !withMissing, folders);
 }
 
 bool MarkLostFolders(CDataManager& data, const std::stop_token& quit)
 {
     const CDatabaseAccess* const database = data.GetDatabase();
     CollectionClass<CDBFolderRec> folders;
-    if (!database || !ReadMediaFolders(*database, false, folders))
+    if (!database
+        || !ReadMediaFolders(
+            *database, false, [&] { return quit.stop_requested(); }, folders))
         return false;
     CDBSearchCriteria inLost{.masks = QStringLiteral(""),
         .flags = SearchFlag::SkipFolders,

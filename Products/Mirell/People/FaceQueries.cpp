@@ -164,6 +164,6 @@ bool ListUnnamedGroups(const FaceQuery& query)
 bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PictureFolders& folders)
 {
     CollectionClass<CDBFolderRec> found;
-    return database.Do(Request::GetFolderListContainingFaces, found, cancelled)
+    return InsistUntil(cancelled, database, Request::GetFolderListContainingFaces, found, cancelled)
         && MakeFolderTree(database, found, cancelled, folders);
 }

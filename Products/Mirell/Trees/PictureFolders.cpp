@@ -1,6 +1,6 @@
 #include "Products/Mirell/Trees/PictureFolders.h"
 
-#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -38,8 +38,9 @@ QString GetRootName(const CDBFolderRootRec& root, const std::vector<orv::Volume>
 
 class CFolderTreeMaker {
 public:
-    CFolderTreeMaker(CDatabaseAccess& database, PictureFolders& folders)
+    CFolderTreeMaker(const CDatabaseAccess& database, const std::function<bool()>& cancelled, PictureFolders& folders)
         : m_database(database)
+        , m_cancelled(cancelled)
         , m_folders(folders)
     {
     }
@@ -73,7 +74,7 @@ private:
     {
         CDBFolderRootRec root;
         root.FOLD_RT_ID = rootID;
-        if (!m_database.Do(Request::GetFolderRootRec, root))
+        if (!InsistUntil(m_cancelled, m_database, Request::GetFolderRootRec, root))
             return false;
         const auto kind = std::ranges::find_if(
             Kinds, [&](const RootKind& each) { return root.ROOT_TYPE == QLatin1StringView(each.type); });
@@ -88,7 +89,8 @@ private:
         return true;
     }
 
-    CDatabaseAccess& m_database;
+    const CDatabaseAccess& m_database;
+    const std::function<bool()>& m_cancelled;
     PictureFolders& m_folders;
     const std::vector<orv::Volume> m_volumes = orv::GetVolumes();
     std::unordered_map<int64_t, int> m_places; // by folder
@@ -124,17 +126,19 @@ void LeaveOutLongWays(PictureFolders& folders)
 bool MakeFolderTree(CDatabaseAccess& database, const CollectionClass<CDBFolderRec>& listed,
     const std::function<bool()>& cancelled, PictureFolders& folders)
 {
-    CFolderTreeMaker tree(database, folders);
+    const CCatalogAnswers answers;
+    const auto isOver = [&] { return cancelled() || !answers.AreComplete(); };
+    CFolderTreeMaker tree(database, cancelled, folders);
     for (const CDBFolderRec& folder : listed) {
-        if (cancelled())
+        if (isOver())
             return false;
         std::vector<CDBFolderRec> parents;
         if (folder.PRNT_ID != 0 && !tree.Knows(folder.PRNT_ID)
-            && !database.Do(Request::GetParentsFolderIDslist, folder.FOLDER_ID, parents))
+            && !InsistUntil(cancelled, database, Request::GetParentsFolderIDslist, folder.FOLDER_ID, parents))
             continue;
         if (const int place = tree.Add(folder, parents); place >= 0)
             folders[static_cast<size_t>(place)].isListed = true;
     }
     LeaveOutLongWays(folders);
-    return true;
+    return !isOver();
 }

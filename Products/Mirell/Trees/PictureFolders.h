@@ -1,6 +1,7 @@
 // Folders of the catalog, with the way to them, as a tree: those with faces, those with pictures.
 #pragma once
 
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Records/CDBFolderRec.h"
 #include "Common/Catalog/Records/CollectionClass.h"
 
@@ -8,8 +9,6 @@
 
 #include <functional>
 #include <vector>
-
-class CDatabaseAccess;
 
 struct PictureFolder {
     int64_t id = 0;  // 0: a kind of place, or a disk whose top folder is in no list
@@ -22,6 +21,16 @@ struct PictureFolder {
 };
 using PictureFolders = std::vector<PictureFolder>;
 
-// On a worker: of what the catalog has answered. False when it was cancelled.
+// Waits for a busy catalog as long as somebody wants the answer.
+template<class Request, class... Arguments>
+bool InsistUntil(const std::function<bool()>& cancelled, const CDatabaseAccess& database, const Request& request,
+    Arguments&&... arguments)
+{
+    return database.Insist([&](CAssetDatabase* catalog) {
+        return cancelled() ? CatalogResult::Cancelled : request(catalog, arguments...);
+    }) == CatalogResult::Done;
+}
+
+// On a worker: of what the catalog has answered. False when it was cancelled, or the catalog didn't tell all.
 bool MakeFolderTree(CDatabaseAccess& database, const CollectionClass<CDBFolderRec>& listed,
     const std::function<bool()>& cancelled, PictureFolders& folders);
