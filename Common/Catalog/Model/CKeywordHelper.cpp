@@ -65,7 +65,7 @@ bool CKeywordHelper::GetKeywordTree(int64_t keywordID, CDBKeywordTree& tree)
 
 bool CKeywordHelper::GetKeywordInfo(int64_t keywordID, CDBKeywordRec& keyword)
 {
-    return m_database.Do(Request::GetKeywordInfo, keywordID, keyword);
+    return m_database.Insist(Request::GetKeywordInfo, keywordID, keyword) == CatalogResult::Done;
 }
 
 CDBSearchCriteria CKeywordHelper::FindMembers(int64_t keywordID)

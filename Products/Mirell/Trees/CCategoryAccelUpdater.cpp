@@ -1,6 +1,7 @@
 #include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -12,6 +13,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
@@ -87,6 +89,7 @@ CCategoryAccelUpdater::CCategoryAccelUpdater(IBrowser& browser)
 CCategoryAccelUpdater::~CCategoryAccelUpdater()
 {
     m_port.Close();
+    LeaveSmallWork(m_threads); // another program may hold the catalog for long
 }
 
 bool CCategoryAccelUpdater::eventFilter(QObject* /*watched*/, QEvent* event)
@@ -99,14 +102,18 @@ bool CCategoryAccelUpdater::eventFilter(QObject* /*watched*/, QEvent* event)
 void CCategoryAccelUpdater::Read()
 {
     m_threads.Start(u"Category keys"_s, [this, port = m_port, &data = *m_browser.GetDataManager()](auto&) {
+        const CCatalogAnswers answers;
         std::unordered_map<int32_t, CDBAccelRec> records;
-        if (!data.GetDatabase() || !data.GetDatabase()->Do(Request::GetAcceleratorsByTableTypeID, Browsing, records))
+        if (!data.GetDatabase()
+            || data.GetDatabase()->Insist(Request::GetAcceleratorsByTableTypeID, Browsing, records)
+                != CatalogResult::Done)
             return;
         std::vector<Accelerator> accelerators;
         for (const auto& [key, record] : records)
             if (const auto item = FindItem(data, record))
                 accelerators.push_back({*item, FromCatalogKey(key)});
-        port.Post([this, accelerators] { Take(accelerators); });
+        if (answers.AreComplete()) // else some would lose their keys
+            port.Post([this, accelerators] { Take(accelerators); });
     });
 }
 
