@@ -55,12 +55,12 @@ QString CRegions::ToText() const
     return text;
 }
 
-bool CRegions::HasShapeOf(QSize picture) const
+bool CRegions::HasShapeOf(QSize picture, double rounding) const
 {
-    constexpr double Rounding = 0.001, OnePixel = 1;
+    constexpr double OnePixel = 1;
     const double width = picture.width(), height = picture.height();
     const double one = appliedWidth * height, other = appliedHeight * width;
-    return std::abs(one - other) <= std::max(std::min(one, other) * Rounding,
+    return std::abs(one - other) <= std::max(std::min(one, other) * rounding,
                OnePixel * std::max<double>(std::min(appliedWidth, appliedHeight), std::min(width, height)));
 }
 

@@ -29,8 +29,9 @@ public:
     [[nodiscard]] QString ToText() const;
 
     [[nodiscard]] bool IsValid() const { return appliedWidth > 0 && appliedHeight > 0; }
-    [[nodiscard]] bool HasShapeOf(QSize picture) const; // they were made for it as it is now, perhaps in another size
-    void Turn(int exifOrientation);                     // as the picture is turned for display
+    // They were made for it as it is now, perhaps in another size. `rounding`: in parts of the ratio.
+    [[nodiscard]] bool HasShapeOf(QSize picture, double rounding = 0.001) const;
+    void Turn(int exifOrientation); // as the picture is turned for display
 
     Kind kind = Kind::Own;
     int appliedWidth = 0, appliedHeight = 0; // of the picture when the regions were made

@@ -538,8 +538,9 @@ void MoveRegions(CMetadataList& list, QSize before, QSize now, const RegionMove&
                 moved.regions.push_back(region);
         packet->SetText(XmpPacket::Own, "regions", moved.ToText());
     }
+    constexpr double CameraMargin = 0.01; // of a camera file, others leave out a few rows that we show
     const CRegions applied = orv::ReadAppliedSize(*packet);
-    if (left > 0 && (!applied.IsValid() || applied.HasShapeOf(before))) {
+    if (left > 0 && (!applied.IsValid() || applied.HasShapeOf(before, CameraMargin))) {
         for (int i = left; i > 0; --i) {
             FaceRegion region = orv::ReadForeignArea(*packet, i);
             if (move(region)) {

@@ -1,5 +1,6 @@
 #include "Common/Metadata/FileMetadata.h"
 
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Private/XmpProperties.h"
@@ -794,6 +795,17 @@ TEST(FileMetadata, AFaceThatOnlyAnotherProgramNamesKeepsItsName)
     EXPECT_EQ(write(OwnKey::ForeignRegions, u"Anna"_s), u"Anna"_s);
     write(OwnKey::Regions, u"Anna"_s);
     EXPECT_EQ(write(OwnKey::ForeignRegions, {}), QString()) << "the name was ours, and was taken away";
+}
+
+TEST(FileMetadata, WhatOthersMarkedInACameraFileMovesThoughTheyLeaveOutAFewRows)
+{
+    OrvMetadata faces;
+    faces.Set(OwnKey::ForeignRegions, u"6000,4000\n0,0.5,0.5,0.1,0.2,9999,0,-1,0,0,0,Anna"_s);
+    const auto list = BuildMetadataList(nullptr, {.own = &faces});
+    const auto toHalf = [](FaceRegion& region) { return region.x = 0, region.width *= 2, true; };
+    MoveRegions(*list, {6024, 4024}, {3012, 4024}, toHalf);
+    const QString moved = list->GetOwn().FindItem(OwnKey::ForeignRegions)->GetText();
+    EXPECT_TRUE(moved.startsWith(u"3012,4024\n0,0,0.5,0.2,0.2,")) << moved.toStdString();
 }
 
 TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)
