@@ -191,12 +191,19 @@ Result<> StoreSettings(const DirEntryRefCountPtr& entry, const Development& deve
 }
 
 // a.CR2 and a.dng mostly have one sidecar, and so the same settings.
+QStringList FindTwins(const IDirEntry& entry)
+{
+    const QString path = entry.GetPath();
+    QStringList twins = entry.CanSave() ? QStringList() : FindPicturesOf(SidecarPathFor(path));
+    twins.removeIf([&](const QString& twin) { return twin == path || IsOtherSpelling(twin, path); });
+    return twins;
+}
+
 void DiscardVariantsOfTwins(const IDirEntry& entry)
 {
-    const QString sidecar = SidecarPathFor(entry.GetPath());
-    for (const QString& twin : entry.CanSave() || !FileExists(sidecar) ? QStringList() : FindPicturesOf(sidecar))
-        if (const QString variant = GetDevelopedPathOf(twin); twin != entry.GetPath() && FileExists(variant)
-            && !IsOtherSpelling(twin, entry.GetPath()) && !CDevelopOutputController::DiscardVariant(variant))
+    for (const QString& twin : FileExists(SidecarPathFor(entry.GetPath())) ? FindTwins(entry) : QStringList())
+        if (const QString variant = GetDevelopedPathOf(twin);
+            FileExists(variant) && !CDevelopOutputController::DiscardVariant(variant))
             qWarning("a developed variant stays that shows old settings");
 }
 
@@ -253,11 +260,16 @@ Result<> CImageProxyUtil::Store(
     if (development.snapshots && *development.snapshots != picture->GetSnapshots(LoadMode::File)
         && !picture->SetSnapshots(*development.snapshots))
         return SettingsFault(*picture);
-    const bool isCameraFile = !picture->CanSave();
-    const QString before = isCameraFile ? GetSettings(*picture) : QString();
+    std::vector<std::pair<DirEntryRefCountPtr, QString>> cameraFiles; // with their settings until now
+    if (!picture->CanSave())
+        cameraFiles.emplace_back(picture, GetSettings(*picture));
+    for (const QString& path : FindTwins(*picture)) {
+        const DirEntryRefCountPtr twin = picture->GetDataManager()->GetEntryForPath(path);
+        cameraFiles.emplace_back(twin, GetSettings(*twin));
+    }
     auto stored = StoreSettings(picture, development, progress);
-    if (isCameraFile) // also when only its variant couldn't be written
-        CDevelopedMarks(picture, before, GetSettings(*picture)).MoveFaces();
+    for (const auto& [file, before] : cameraFiles) // also when only its variant couldn't be written
+        CDevelopedMarks(file, before, GetSettings(*file)).MoveFaces();
     DiscardVariantsOfTwins(*picture);
     Renew(picture, development.isAnnounced);
     return stored;

@@ -436,10 +436,12 @@ TEST_F(PeopleTest, OthersSeeTheFacesOfADevelopedCameraFileInTheWholePictureAndTh
     ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
                   {u"xc:red"_s, picture->GetPath(), u"--size=600x400"_s, u"--orientation=6"_s}),
         0);
+    std::filesystem::copy_file(Pictures("a.dng"), Pictures("a.nef"));
     Scan();
     people->Start();
     const FaceID face = people->Faces().AddManualFace(picture, ToBox({0.1, 0.2, 0.3, 0.2}), 0, {});
     ASSERT_TRUE(people->Persons().AssignPersonToFace(0, face, people->Persons().FindOrAddPerson(u"Anna"_s)));
+    const FaceID ofTwin = people->Faces().AddManualFace(Entry("a.nef"), ToBox({0.1, 0.2, 0.3, 0.2}), 0, {});
     orv::CDevelopParams params;
     params.Crop.Active = params.Rotation.Active = true;
     params.Crop.Bottom = 0.5;
@@ -471,6 +473,11 @@ TEST_F(PeopleTest, OthersSeeTheFacesOfADevelopedCameraFileInTheWholePictureAndTh
         EXPECT_EQ(text(ReadFaceRegions(Entry("copy.jpg"), kind)), u"0.60 0.20 0.20 0.60 of 600 200"_s);
     }
     EXPECT_EQ(text(ReadFaceRegions(picture)), u"0.60 0.20 0.20 0.60 of 600 200"_s);
+    std::vector<CDBFaceRec> faces; // it shares the settings
+    ASSERT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, Entry("a.nef")->GetAssetID(LoadMode::Catalog)));
+    ASSERT_EQ(faces.size(), 1U);
+    EXPECT_EQ(faces[0].FACE_ID, ofTwin);
+    EXPECT_NEAR(ToPlace(faces[0].display).x(), 0.6, 0.01);
 }
 
 TEST_F(PeopleTest, NamesInADamagedPictureArentTriedForEver)
