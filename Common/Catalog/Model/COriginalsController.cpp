@@ -42,7 +42,8 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored, cons
     if (!read)
         return tl::unexpected(read.error());
     CMetadataList source = **read;
-    marks.Move(source);
+    if (source.HasKind(MetadataKind::Xmp)) // else the original keeps its own, with all that it says
+        marks.Move(source);
     const ExifMetadata now = source.GetExif();
     const auto pixels = ReadPictureSummary(restored);
     return RewriteFileMetadata(restored, [&](const CMetadataList& list, const NativeMetadata& native) {

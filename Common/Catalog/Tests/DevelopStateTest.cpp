@@ -54,10 +54,16 @@ TEST_F(DevelopStateTest, AnOriginalKeepsTheTextsThatItsEditedPictureHasLost)
     constexpr uint32_t title = IptcKey(2, 5);
     IptcMetadata said;
     said.Add({title, {u"Evening"_s}});
-    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.iptc = &said}));
+    OrvMetadata faces;
+    faces.Set(OwnKey::Regions, u"60,40\n0,0.7,0.6,0.2,0.3,9999,0,1,0,0,0,Ben"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.iptc = &said, .own = &faces}));
     COriginalsController& originals = data->GetOriginalsController();
-    ASSERT_TRUE(COriginalsController::SaveOriginal(picture->GetPath()));
-    ASSERT_TRUE(RemoveFileMetadata(picture->GetPath(), RemoveExif | RemoveIptc | RemoveOwn)); // saved for the web
+    orv::CDevelopParams params;
+    params.Crop.Active = true;
+    params.Crop.Right = 0.5; // Ben comes back, but not instead of all else
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
+    ASSERT_TRUE(
+        RemoveFileMetadata(picture->GetPath(), RemoveExif | RemoveIptc | RemoveOwn | RemoveFaces)); // for the web
     ASSERT_TRUE(originals.RestoreOriginals(CDirRefTable({picture})));
     const IptcMetadata restored = (*ReadFileMetadata(picture->GetPath()))->GetIptc();
     ASSERT_TRUE(restored.FindItem(title));
