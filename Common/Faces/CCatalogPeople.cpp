@@ -214,16 +214,16 @@ void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degre
     m_thumbnails.AddJob(entry);
 }
 
-void CCatalogPeople::OnPictureDeveloped(const DirEntryRefCountPtr& entry, const orv::CDevelopMove& move)
+void CCatalogPeople::OnPixelsMoved(const DirEntryRefCountPtr& entry, const PlaceMove& move)
 {
     bool areBack = false;
     const auto follow = [&](const ORVCore::CRectRelative& box) {
-        const QRectF before = ToPlace(box), now = move.Map(before);
+        const QRectF before = ToPlace(box), now = move(before);
         areBack = areBack || (!orv::IsInPicture(before) && orv::IsInPicture(now));
         return ToBox(now);
     };
     if (!m_faces.MoveFaces(entry, follow))
-        qWarning("the faces of a developed picture stay where they were");
+        qWarning("the faces of a cropped or turned picture stay where they were");
     // Names that were cut off before this catalog saw the picture have come back in its file.
     if (const auto regions = ReadFaceRegions(entry); regions && !m_faces.KnowsRegions(entry, *regions))
         SetNamesLeft(entry, true);

@@ -60,7 +60,7 @@ public:
     void OnFilesScanned(const CDirRefTable& files, bool isNew) override;
     void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) override;
     void OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees) override;
-    void OnPictureDeveloped(const DirEntryRefCountPtr& entry, const orv::CDevelopMove& move) override;
+    void OnPixelsMoved(const DirEntryRefCountPtr& entry, const PlaceMove& move) override;
     void OnPixelsChanged(const CDirRefTable& pictures) override;
     void MakeThumbnails(const DirEntryRefCountPtr& entry) override { m_thumbnails.AddJob(entry); }
 

@@ -6,11 +6,10 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
-#include <memory>
+#include <QRectF>
 
-namespace orv {
-class CDevelopMove;
-}
+#include <functional>
+#include <memory>
 
 class IFaceWork {
 public:
@@ -23,8 +22,10 @@ public:
     virtual void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) = 0;
     // By full quarters, clockwise; its faces go with it. On the worker that did it.
     virtual void OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees) = 0;
-    // Its faces go where the pixels went. On the worker that did it.
-    virtual void OnPictureDeveloped(const DirEntryRefCountPtr& entry, const orv::CDevelopMove& move) = 0;
+    // Developed in another way, or edited; its faces go where the pixels went. On the worker that did it. Places count
+    // from the top left corner, in parts of the picture.
+    using PlaceMove = std::function<QRectF(const QRectF& place)>;
+    virtual void OnPixelsMoved(const DirEntryRefCountPtr& entry, const PlaceMove& move) = 0;
     // Written anew by this program: its faces may lie elsewhere.
     virtual void OnPixelsChanged(const CDirRefTable& pictures) = 0;
     virtual void MakeThumbnails(const DirEntryRefCountPtr& entry) = 0; // its faces have none

@@ -2,7 +2,9 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/MetadataBlocks/ExifTags.h"
@@ -21,7 +23,10 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
     , m_toBefore(m_move)
     , m_toNow(m_move)
 {
-    if (m_move.IsNone()) // mostly: no file is opened for it
+    const QTransform edited
+        = CImageProxyUtil::HasEdits(*picture) ? GetEditedMove(picture->GetPath()).value_or(QTransform()) : QTransform();
+    m_areElsewhere = !m_move.IsNone() || !edited.isIdentity();
+    if (!m_areElsewhere) // mostly: no file is opened for it
         return;
     const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}), first = orv::ReadDevelopGeometry(before),
                                last = orv::ReadDevelopGeometry(now);
@@ -29,20 +34,32 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
     m_move = {first, last, size};
     m_toBefore = {none, first, size};
     m_toNow = {none, last, size};
+    const QSize developed = m_fileSize = m_move.GetSizeBefore();
+    if (edited.isIdentity())
+        return;
+    orv::Image file(picture->GetPath());
+    m_fileSize = {file.GetNativeWidth(), file.GetNativeHeight()};
+    m_toDeveloped = QTransform::fromScale(1.0 / m_fileSize.width(), 1.0 / m_fileSize.height()) * edited.inverted()
+        * QTransform::fromScale(developed.width(), developed.height());
 }
 
 void CDevelopedMarks::Move(CMetadataList& list) const
 {
-    if (!AreElsewhere())
+    if (!m_areElsewhere)
         return;
+    const QSize developed = m_move.GetSizeBefore();
+    list = *orv::MoveRegions(std::make_shared<const CMetadataList>(list), m_fileSize, developed, m_toDeveloped);
     orv::MoveRegions(list, m_move);
-    const auto original = m_toBefore.IsNone()
+    const auto original = m_toBefore.IsNone() && m_toDeveloped.isIdentity() && m_fileSize == developed
         ? nullptr
         : ReadFileMetadata(COriginalsController::GetOriginalPath(m_picture->GetPath())).value_or(nullptr);
     if (!original)
         return;
     CMetadataList cutOff = *original;
-    orv::MoveRegions(cutOff, m_toNow, [this](const QRectF& place) { return !orv::IsInPicture(m_toBefore.Map(place)); });
+    const auto toFile = [points = m_toDeveloped.inverted()](const QPointF& point) { return points.map(point); };
+    orv::MoveRegions(cutOff, m_toNow, [&](const QRectF& place) {
+        return !orv::IsInPicture(orv::MoveBox(m_toBefore.Map(place), developed, m_fileSize, toFile));
+    });
     TurnForeignRegions(cutOff, cutOff.GetExif().GetInteger(ExifTag::Orientation, 1),
         m_toNow.GetSize().width() > m_toNow.GetSize().height());
     AddRegions(list, cutOff, m_toNow.GetSize());
@@ -50,6 +67,10 @@ void CDevelopedMarks::Move(CMetadataList& list) const
 
 void CDevelopedMarks::MoveFaces() const
 {
-    if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && AreElsewhere())
-        work->OnPictureDeveloped(m_picture, m_move);
+    const auto work = m_picture->GetDataManager()->GetFaceWork();
+    const auto toDeveloped = [this](const QPointF& point) { return m_toDeveloped.map(point); };
+    if (work && m_areElsewhere)
+        work->OnPixelsMoved(m_picture, [&](const QRectF& place) {
+            return m_move.Map(orv::MoveBox(place, m_fileSize, m_move.GetSizeBefore(), toDeveloped));
+        });
 }

@@ -5,7 +5,7 @@
 //     marks.Move(metadata);                              // for the new file
 //     marks.MoveFaces();                                 // those of the catalog, once it is in its place
 //
-// Settings are texts; an empty one stands for the original.
+// Settings are texts; an empty one stands for the original. What was edited since `before` is taken back with it.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -19,7 +19,7 @@ class CDevelopedMarks {
 public:
     CDevelopedMarks(const DirEntryRefCountPtr& picture, const QString& before, const QString& now);
 
-    [[nodiscard]] bool AreElsewhere() const { return !m_move.IsNone(); }
+    [[nodiscard]] bool AreElsewhere() const { return m_areElsewhere; }
     // What was cut off before comes back from the original.
     void Move(CMetadataList& list) const;
     void MoveFaces() const;
@@ -27,4 +27,7 @@ public:
 private:
     DirEntryRefCountPtr m_picture;
     orv::CDevelopMove m_move, m_toBefore, m_toNow; // the latter two from the original
+    QSize m_fileSize;
+    QTransform m_toDeveloped; // from the file, when it was edited since
+    bool m_areElsewhere = false;
 };

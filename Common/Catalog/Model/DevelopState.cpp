@@ -145,6 +145,29 @@ orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum)
     return WriteBesideOriginal(path, values);
 }
 
+std::optional<QTransform> GetEditedMove(const QString& path)
+{
+    CMetadataList list;
+    if (HasDevelopState(path))
+        AddSidecar(list, COriginalsController::GetOriginalPath(path));
+    const QStringList parts = TextsOf(list.GetOwn(), EditedMoveKey).value(0).split(u' ');
+    if (parts.size() != 10 || parts[0] != GetPixelSum(path))
+        return {};
+    const auto at = [&parts](int index) { return parts[index].toDouble(); };
+    return QTransform(at(1), at(2), at(3), at(4), at(5), at(6), at(7), at(8), at(9));
+}
+
+orv::Result<> WriteEditedMove(const QString& path, const QTransform& move)
+{
+    QStringList parts{GetPixelSum(path)};
+    for (const double value :
+        {move.m11(), move.m12(), move.m13(), move.m21(), move.m22(), move.m23(), move.m31(), move.m32(), move.m33()})
+        parts << QString::number(value, 'g', 12);
+    OrvMetadata values;
+    values.Set(EditedMoveKey, parts.join(u' '));
+    return WriteBesideOriginal(path, values);
+}
+
 QString BuildSnapshotsText(const QStringList& snapshots)
 {
     QString text;

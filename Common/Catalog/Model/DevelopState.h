@@ -7,6 +7,10 @@
 #include "Common/Base/Result.h"
 #include "Common/Metadata/OrvMetadata.h"
 
+#include <QTransform>
+
+#include <optional>
+
 struct CDBAssetRec;
 
 // Something stands beside the kept original of a picture that can be saved.
@@ -24,6 +28,11 @@ orv::Result<> WritePixelSum(const QString& path);
 // GetPixelSum of a picture that can be saved, as it was when it was developed last. Empty: nobody knows.
 [[nodiscard]] QString GetDevelopedSum(const QString& path);
 orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum);
+
+// Where the places of a picture have gone, in parts of it, since it was developed, or since its original was kept.
+// Nothing: others have changed its pixels since we edited it.
+[[nodiscard]] std::optional<QTransform> GetEditedMove(const QString& path);
+orv::Result<> WriteEditedMove(const QString& path, const QTransform& move);
 
 // The catalog keeps a picture's snapshots in one text. Snapshots may hold snapshots.
 [[nodiscard]] QString BuildSnapshotsText(const QStringList& snapshots);

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/DevelopState.h"
 
 #include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -11,6 +12,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/SaveImageAs.h"
 
 #include <fstream>
 
@@ -232,6 +234,33 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     develop({0, 0, 0.5, 0.5});
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
     EXPECT_EQ(getMarks(), all);
+
+    // Edited, the original knows its way back, too.
+    const auto edit = [&](const QRect& part, int degrees = 0) {
+        const CEditedMarks marks(picture);
+        orv::SaveAsParams params{.sourcePath = picture->GetPath(), .turnDegrees = degrees, .crop = part};
+        params.mode = orv::SaveAsMode::Silent;
+        params.originals = &data->GetOriginalsController();
+        std::function<void()> moveFaces;
+        params.onMoved = [&](QSize before, QSize now, const QTransform& points) {
+            moveFaces = [=, &marks] { marks.Move(before, now, points); };
+        };
+        EXPECT_TRUE(orv::SaveImageAs(params));
+        moveFaces();
+        return getMarks();
+    };
+    const auto restore = [&] {
+        EXPECT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
+        return getMarks();
+    };
+    EXPECT_EQ(edit({0, 0, 30, 20}), (Marks{"Ana 20 20 40 60", "Face 20 20 40 60"}));
+    EXPECT_EQ(edit({}, 180), (Marks{"Ana 40 20 40 60", "Face 40 20 40 60"}));
+    EXPECT_EQ(restore(), all);
+    EXPECT_EQ(develop({0.5, 0, 0.5, 1}), (Marks{"Ben, the younger 40 60 40 30", "Petone 40 60 40 30"}));
+    EXPECT_EQ(edit({0, 20, 30, 20}), (Marks{"Ben, the younger 40 20 40 60", "Petone 40 20 40 60"}));
+    EXPECT_EQ(develop({0, 0, 0.5, 0.5}), (Marks{"Ana 20 20 40 60", "Face 20 20 40 60"}));
+    edit({0, 0, 10, 20});
+    EXPECT_EQ(restore(), all);
 }
 
 TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)

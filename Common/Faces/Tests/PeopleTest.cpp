@@ -1,3 +1,4 @@
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/RecordMoves.h"
@@ -79,6 +80,11 @@ TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearche
     people->Start();
     const DirEntryRefCountPtr picture = Entry("below/c.jpg");
     const FaceID drawn = people->Faces().AddManualFace(picture, ToBox({0.1, 0.1, 0.2, 0.2}), 0, {});
+    const auto getFace = [&] {
+        std::vector<CDBFaceRec> faces;
+        EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, picture->GetAssetID(LoadMode::Catalog)));
+        return faces.at(0);
+    };
     const auto develop = [&](QRectF crop, int quarters = 0) {
         orv::CDevelopParams params;
         params.Crop.Active = params.Rotation.Active = true;
@@ -86,9 +92,7 @@ TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearche
         params.Rotation.Rotate90 = quarters;
         const bool isNew = crop == QRectF(0, 0, 1, 1) && quarters == 0;
         EXPECT_TRUE(CImageProxyUtil::Store(picture, {isNew ? QString() : orv::SerializeDevelopParams(params)}));
-        std::vector<CDBFaceRec> faces;
-        EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, picture->GetAssetID(LoadMode::Catalog)));
-        return faces.at(0);
+        return getFace();
     };
     const auto expectAt = [](const CDBFaceRec& face, const QRectF& place) {
         const QRectF now = ToPlace(face.display);
@@ -105,6 +109,8 @@ TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearche
     const CDBFaceRec last = develop({0, 0, 1, 1});
     expectAt(last, {0.1, 0.1, 0.2, 0.2});
     EXPECT_EQ(last.FACE_ID, drawn);
+    CEditedMarks(picture).Move({60, 40}, {30, 20}, {}); // Edit has kept its upper left corner
+    expectAt(getFace(), {0.2, 0.2, 0.4, 0.4});
 }
 
 TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)

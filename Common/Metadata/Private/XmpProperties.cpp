@@ -35,6 +35,7 @@ constexpr OwnProperty s_own[] = {
     {OwnKey::DevelopSettingsUsed, "dppUsed"},
     {PixelSumKey, "pixelSum"},
     {ShownPixelSumKey, "shownPixelSum"},
+    {EditedMoveKey, "editedMove"},
     {OwnKey::Label, "label"},
     {OwnKey::Collections, "collections"},
     {OwnKey::Snapshots, "snapshots", Form::Sequence},

@@ -127,6 +127,8 @@ private:
             page.pixels = TurnAndCrop(page.pixels, points);
             if (m_source && page.pixels)
                 page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points);
+            if (m_source && page.pixels && m_params.onMoved && m_source->GetPageCount() == 1)
+                m_params.onMoved(before, page.pixels->GetSize(), points);
             if (isMeant && m_params.regained && page.metadata && page.pixels) {
                 const auto all = std::make_shared<CMetadataList>(*page.metadata);
                 AddRegions(*all, *m_params.regained, page.pixels->GetSize());

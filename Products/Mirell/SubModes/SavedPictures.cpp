@@ -1,6 +1,7 @@
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
@@ -82,7 +83,15 @@ DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const D
         const bool isItself = source && follow();
         if (source)
             FollowOthers(CDirRefTable({source}));
+        const auto marks = isItself ? std::make_unique<const CEditedMarks>(source) : nullptr;
+        std::function<void()> moveFaces;
+        params.onMoved = [&](QSize before, QSize now, const QTransform& points) {
+            moveFaces = [=, &marks] { marks->Move(before, now, points); };
+        };
         const int error = own ? own(write) : write();
+        params.onMoved = {};
+        if (error == 0 && marks && moveFaces)
+            moveFaces();
         if (error == 0) // now: a moment later it may have another name
             saved = isItself ? source : browser.GetDataManager()->GetEntryForPath(params.targetPath);
         return error;

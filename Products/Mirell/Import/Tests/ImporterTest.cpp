@@ -72,7 +72,7 @@ struct FaceWork final : IFaceWork {
         deletedCount += deleted.GetCount();
     }
     void OnPictureTurned(const DirEntryRefCountPtr& /*entry*/, int /*degrees*/) override { }
-    void OnPictureDeveloped(const DirEntryRefCountPtr& /*entry*/, const orv::CDevelopMove& /*move*/) override { }
+    void OnPixelsMoved(const DirEntryRefCountPtr& /*entry*/, const PlaceMove& /*move*/) override { }
     void OnPixelsChanged(const CDirRefTable& /*pictures*/) override { }
     void MakeThumbnails(const DirEntryRefCountPtr& /*entry*/) override { }
     void Suspend() override { }

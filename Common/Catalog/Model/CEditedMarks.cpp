@@ -1,0 +1,29 @@
+#include "Common/Catalog/Model/CEditedMarks.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/DevelopState.h"
+#include "Common/PImage/Develop/Geometry/CDevelopMove.h"
+
+CEditedMarks::CEditedMarks(const DirEntryRefCountPtr& picture)
+    : m_picture(picture->IsLink() ? picture->GetLinkTarget() : picture)
+    , m_edited(m_picture && CImageProxyUtil::HasEdits(*m_picture) ? GetEditedMove(m_picture->GetPath()) : QTransform())
+{
+}
+
+void CEditedMarks::Move(QSize before, QSize now, const QTransform& points) const
+{
+    if (!m_picture || before.isEmpty() || now.isEmpty())
+        return;
+    const QTransform places = QTransform::fromScale(before.width(), before.height()) * points
+        * QTransform::fromScale(1.0 / now.width(), 1.0 / now.height());
+    const QString path = m_picture->GetPath();
+    if (m_edited && m_picture->CanSave() && COriginalsController::HasOriginal(path)
+        && !WriteEditedMove(path, *m_edited * places))
+        qWarning("faces in a restored original may lie elsewhere");
+    const auto move = [&](const QPointF& point) { return points.map(point); };
+    if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && !places.isIdentity())
+        work->OnPixelsMoved(m_picture, [&](const QRectF& place) { return orv::MoveBox(place, before, now, move); });
+}

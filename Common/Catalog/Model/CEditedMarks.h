@@ -1,0 +1,24 @@
+// CEditedMarks: the catalog's faces stay where they are when a picture is edited. In its file they do anyway; how they
+// went there is noted beside the original, so that they find back with it.
+//
+//     const CEditedMarks marks(picture);      // while the old one is there
+//     marks.Move(before, now, points);        // once the new one is in its place
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+
+#include <QSize>
+#include <QTransform>
+
+#include <optional>
+
+class CEditedMarks {
+public:
+    explicit CEditedMarks(const DirEntryRefCountPtr& picture);
+
+    void Move(QSize before, QSize now, const QTransform& points) const; // all upright
+
+private:
+    DirEntryRefCountPtr m_picture;
+    std::optional<QTransform> m_edited; // until then; nothing when nobody knows
+};
