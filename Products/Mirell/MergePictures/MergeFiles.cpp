@@ -4,6 +4,7 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/MemoryProbe.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/MultiImageProcessing.h"
@@ -22,7 +23,7 @@ tl::unexpected<Error> Refuse(const QString& why)
 std::shared_ptr<const CMetadataList> DescribeMerge(Image& first)
 {
     auto list = std::make_shared<CMetadataList>();
-    list->Add(*first.GetMetadataList());
+    list->Add(*GetMetadataOfPixels(first));
     list->RemoveKind(MetadataKind::Audio); // what was spoken about one of them
     list->RemoveKind(MetadataKind::ColorProfile);
     if (const QByteArray profile = first.GetColorProfile(); !profile.isEmpty())
