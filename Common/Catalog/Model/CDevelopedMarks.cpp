@@ -8,6 +8,7 @@
 #include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/MetadataBlocks/ExifTags.h"
+#include "Common/Platform/Files.h"
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 
@@ -20,11 +21,13 @@ QSize GetUndevelopedSize(const IDirEntry& picture)
 CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QString& before, const QString& now)
     : m_picture(picture)
     , m_move(orv::ReadDevelopGeometry(before), orv::ReadDevelopGeometry(now), {})
+    , m_toOriginal(m_move)
     , m_toBefore(m_move)
     , m_toNow(m_move)
 {
-    const QTransform edited
-        = CImageProxyUtil::HasEdits(*picture) ? GetEditedMove(picture->GetPath()).value_or(QTransform()) : QTransform();
+    const auto known = CImageProxyUtil::HasEdits(*picture) ? GetEditedMove(picture->GetPath()) : QTransform();
+    const QTransform edited = known.value_or(QTransform());
+    m_areCertain = known.has_value();
     m_areElsewhere = !m_move.IsNone() || !edited.isIdentity();
     if (!m_areElsewhere) // mostly: no file is opened for it
         return;
@@ -34,6 +37,7 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
     m_move = {first, last, size};
     m_toBefore = {none, first, size};
     m_toNow = {none, last, size};
+    m_toOriginal = {first, none, size};
     const QSize developed = m_fileSize = m_move.GetSizeBefore();
     if (edited.isIdentity())
         return;
@@ -41,6 +45,36 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
     m_fileSize = {file.GetNativeWidth(), file.GetNativeHeight()};
     m_toDeveloped = QTransform::fromScale(1.0 / m_fileSize.width(), 1.0 / m_fileSize.height()) * edited.inverted()
         * QTransform::fromScale(developed.width(), developed.height());
+}
+
+void CDevelopedMarks::KeepCutOff() const
+{
+    const QString path = m_picture->GetPath(), original = COriginalsController::GetOriginalPath(path);
+    const auto file = m_areElsewhere && m_areCertain && COriginalsController::HasOriginal(path)
+        ? ReadFileMetadata(path).value_or(nullptr)
+        : nullptr;
+    const auto kept = file ? ReadFileMetadata(original).value_or(nullptr) : nullptr;
+    if (!kept)
+        return;
+    CMetadataList cutOff = *orv::MoveRegions(file, m_fileSize, m_move.GetSizeBefore(), m_toDeveloped);
+    orv::MoveRegions(
+        cutOff, m_toOriginal, [this](const QRectF& place) { return !orv::IsInPicture(m_move.Map(place)); });
+    const int orientation = kept->GetExif().GetInteger(ExifTag::Orientation, 1); // others mark it as it is stored
+    const QSize size = m_toOriginal.GetSize();
+    TurnForeignRegions(cutOff, cutOff.GetExif().GetInteger(ExifTag::Orientation, 1), size.width() > size.height());
+    TurnForeignRegions(*kept, orientation, size.width() > size.height());
+    if (!AddRegions(*kept, cutOff, size))
+        return;
+    TurnForeignRegions(*kept, GetOrientationBack(orientation), size.height() > size.width());
+    auto done = orv::SetReadOnly(original, false);
+    if (done)
+        done = RewriteFileMetadata(original, [&](const CMetadataList& list, const NativeMetadata&) {
+            auto all = std::make_shared<CMetadataList>(list);
+            all->Add(kept->FindItem(MetadataKind::Xmp));
+            return all;
+        });
+    if (const auto isProtected = orv::SetReadOnly(original, true); !done || !isProtected)
+        qWarning("a kept original lacks marks that its picture had");
 }
 
 void CDevelopedMarks::Move(CMetadataList& list) const

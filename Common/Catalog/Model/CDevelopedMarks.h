@@ -20,14 +20,17 @@ public:
     CDevelopedMarks(const DirEntryRefCountPtr& picture, const QString& before, const QString& now);
 
     [[nodiscard]] bool AreElsewhere() const { return m_areElsewhere; }
+    // What is about to be cut off, and was marked after the original was kept, goes there. Before the file is replaced.
+    void KeepCutOff() const;
     // What was cut off before comes back from the original.
     void Move(CMetadataList& list) const;
     void MoveFaces() const;
 
 private:
     DirEntryRefCountPtr m_picture;
-    orv::CDevelopMove m_move, m_toBefore, m_toNow; // the latter two from the original
+    orv::CDevelopMove m_move, m_toOriginal; // from before
+    orv::CDevelopMove m_toBefore, m_toNow;  // from the original
     QSize m_fileSize;
-    QTransform m_toDeveloped; // from the file, when it was edited since
-    bool m_areElsewhere = false;
+    QTransform m_toDeveloped;                          // from the file, when it was edited since
+    bool m_areElsewhere = false, m_areCertain = false; // others may have cropped the file
 };

@@ -261,6 +261,18 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     EXPECT_EQ(develop({0, 0, 0.5, 0.5}), (Marks{"Ana 20 20 40 60", "Face 20 20 40 60"}));
     edit({0, 0, 10, 20});
     EXPECT_EQ(restore(), all);
+
+    // Others have marked somebody else meanwhile.
+    develop({0, 0, 0.5, 0.5});
+    OrvMetadata others;
+    others.Set(
+        OwnKey::ForeignRegions, u"30,20\n0,0.2,0.2,0.4,0.6,0,0,0,0,0,0,Ana\n0,0.7,0.1,0.2,0.2,0,0,0,0,0,0,Zoe"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &others}));
+    EXPECT_EQ(develop({0, 0, 0.25, 0.5}), (Marks{"Ana 40 20 80 60", "Face 40 20 80 60"}));
+    EXPECT_TRUE(orv::IsReadOnly(COriginalsController::GetOriginalPath(picture->GetPath())));
+    Marks withZoe = all;
+    withZoe.insert("Face 35 5 10 10");
+    EXPECT_EQ(restore(), withZoe);
 }
 
 TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)

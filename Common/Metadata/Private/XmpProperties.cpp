@@ -559,14 +559,15 @@ void MoveRegions(CMetadataList& list, QSize before, QSize now, const RegionMove&
     list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
 }
 
-void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
+bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
 {
     const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp)),
                other = std::dynamic_pointer_cast<const CXmpMetadataItem>(others.FindItem(MetadataKind::Xmp));
     std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : XmpPacket();
     const std::optional<XmpPacket> from = other ? XmpPacket::Parse(other->Bytes()) : std::nullopt;
     if (!packet || !from || (orv::ReadOwnRegions(*from).regions.empty() && orv::CountForeignRegions(*from) == 0))
-        return;
+        return false;
+    bool areNews = false;
     const auto isOfSize
         = [size](const CRegions& regions) { return QSize(regions.appliedWidth, regions.appliedHeight) == size; };
     const auto isIn = [](const std::vector<FaceRegion>& regions, const FaceRegion& region) {
@@ -584,8 +585,10 @@ void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
         own.appliedWidth = size.width();
         own.appliedHeight = size.height();
         for (const FaceRegion& region : added.regions)
-            if (!isIn(own.regions, region))
+            if (!isIn(own.regions, region)) {
                 own.regions.push_back(region);
+                areNews = true;
+            }
         if (!own.regions.empty())
             packet->SetText(XmpPacket::Own, "regions", own.ToText());
     }
@@ -598,6 +601,9 @@ void AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
             if (!isIn(there, readForeign(*from, i))) {
                 orv::WriteAppliedSize(*packet, applied);
                 packet->AddItem(XmpPacket::FaceRegions, orv::RegionList, *from, i);
+                areNews = true;
             }
-    list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), (item ? item : other)->GetRank()));
+    if (areNews)
+        list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), (item ? item : other)->GetRank()));
+    return areNews;
 }
