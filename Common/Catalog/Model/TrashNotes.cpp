@@ -337,6 +337,7 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         note[name] = record.*text;
     for (const auto& [name, flag] : s_flags)
         note[name] = record.*flag == TriState::Yes;
+    note["isInSidecar"_L1] = !holdsWork;
     const QString path = GetNotePath(*file, GetIdentity(*file, GetPlace(*file)));
     (holdsWork ? m_notes : m_ofSidecars)[path] = QJsonDocument(note).toJson(QJsonDocument::Compact);
     m_links[GetLinkPath(*file)]
@@ -451,6 +452,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
         record.*flag = ToTriState(note[name].toBool());
     if (record.HASORVDBSC == TriState::No) // no scan had come yet
         record.HASORVDBSC = TriState::Unset;
+    if (note["isInSidecar"_L1].toBool() && ReadSidecar(file->GetPath()).isEmpty()) // it may never come back
+        record.ORVDBUPOFF = TriState::Yes;
     const QJsonArray faces = note["faces"_L1].toArray();
     record.FACEEBDPD = ToTriState(!faces.isEmpty());
     record.ChangedFields |= s_notedFields;

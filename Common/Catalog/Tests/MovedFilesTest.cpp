@@ -496,7 +496,11 @@ TEST_F(MovedFilesTest, WhatWasWrittenBesideAFileComesBackFromTheTrashWithIt)
         EXPECT_THAT(Find({.ratings = {3}}), ElementsAre());
         fs::rename(trash / name, Pictures(name));
         Scan();
-        fs::rename(trash / sidecar, Pictures(sidecar));
+        fs::rename(trash / sidecar, Pictures("sidecar"));
+        Delete(name);
+        fs::rename(trash / name, Pictures(name));
+        Scan();
+        fs::rename(Pictures("sidecar"), Pictures(sidecar));
         Scan();
         EXPECT_THAT(Find({.ratings = {3}}), ElementsAre(name));
         ASSERT_TRUE(Entry(name)->SetRating(0));
