@@ -1,6 +1,5 @@
 #include "Products/Mirell/Trees/PictureFolders.h"
 
-#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
 

@@ -1,6 +1,7 @@
 // Folders of the catalog, with the way to them, as a tree: those with faces, those with pictures.
 #pragma once
 
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Records/CDBFolderRec.h"
 #include "Common/Catalog/Records/CollectionClass.h"
@@ -8,6 +9,7 @@
 #include <QString>
 
 #include <functional>
+#include <thread>
 #include <vector>
 
 struct PictureFolder {
@@ -26,9 +28,11 @@ template<class Request, class... Arguments>
 bool InsistUntil(const std::function<bool()>& cancelled, const CDatabaseAccess& database, const Request& request,
     Arguments&&... arguments)
 {
-    return database.Insist([&](CAssetDatabase* catalog) {
-        return cancelled() ? CatalogResult::Cancelled : request(catalog, arguments...);
-    }) == CatalogResult::Done;
+    CatalogResult result = CatalogResult::Cancelled;
+    while (!cancelled() && IsBusy(result = database.Ask(request, arguments...)))
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    CCatalogAnswers::Note(result);
+    return result == CatalogResult::Done;
 }
 
 // On a worker: of what the catalog has answered. False when it was cancelled, or the catalog didn't tell all.
