@@ -36,9 +36,9 @@ using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 struct CDataManager::Helpers {
-    Helpers(CDataManager& dataManager, CDatabaseAccess& database)
+    Helpers(CDataManager& dataManager, CDatabaseAccess& database, CMetadataHandler&& fields)
         : folderRoots(database)
-        , metadata(database)
+        , metadata(std::move(fields))
         , categories(dataManager, database)
         , collections(dataManager, database)
         , keywords(dataManager, database)
@@ -140,7 +140,16 @@ CDatabaseAccess* CDataManager::GetDatabase()
     if (!opening.Lock(OpeningTimeout))
         qWarning("another program has been opening the catalog for long");
     const CCatalogAnswers answers;
-    const auto [opened, isNew, message] = OpenCatalog(*m_pDatabase);
+    auto [opened, isNew, message] = OpenCatalog(*m_pDatabase);
+    std::optional<CMetadataHandler> fields;
+    if (opened == CatalogResult::Done) {
+        answers.Forgive(); // a new one was asked before it was made
+        fields.emplace(*m_pDatabase);
+        if (fields->IsCutShort() && message.isEmpty() && !isNew) { // without them, scans would store less
+            opened = CatalogResult::Busy;
+            message = orv::Str(215046, "Another program is using the catalog, so nothing is");
+        }
+    }
     {
         const std::lock_guard guard(m_lock);
         m_connectError = message;
@@ -157,8 +166,7 @@ CDatabaseAccess* CDataManager::GetDatabase()
         m_pDatabase.reset(); // people know, and work with what the files say
         return nullptr;
     }
-    answers.Forgive(); // a new one was asked before it was made
-    m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
+    m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase, std::move(*fields));
     m_pReady = m_pHelpers.get();
     m_pConnected = m_pDatabase.get(); // last: others may use all of it from now on
     if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders; exclude && isNew)

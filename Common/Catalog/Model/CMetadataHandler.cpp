@@ -51,7 +51,9 @@ void CMetadataHandler::ReadFieldSet()
 {
     ClientID2DBFSFMap fields;
     vClientID2LookupListID lists;
-    if (m_database.Insist(Request::GetFieldSetFieldIDsOrderByClientID, fields, lists) != CatalogResult::Done) {
+    const CatalogResult result = m_database.Insist(Request::GetFieldSetFieldIDsOrderByClientID, fields, lists);
+    if (result != CatalogResult::Done) {
+        m_isCutShort = IsBusy(result);
         qWarning("the catalog's fields can't be read; only the built-in ones are known");
         return;
     }
@@ -66,21 +68,24 @@ void CMetadataHandler::ReadFieldSet()
         if (client < 0 || client >= MetadataTagCount)
             continue;
         m_fields[static_cast<size_t>(client)]->SetLookupListID(listID);
-        ReadLookupItems(*m_fields[static_cast<size_t>(client)]);
+        if (!m_isCutShort) // else each would wait as long again
+            m_isCutShort = !ReadLookupItems(*m_fields[static_cast<size_t>(client)]);
     }
 }
 
-void CMetadataHandler::ReadLookupItems(CMetadataFieldDefn& definition)
+bool CMetadataHandler::ReadLookupItems(CMetadataFieldDefn& definition)
 {
+    if (!IsLookupKind(definition.GetKind()))
+        return true;
     CollectionClass<CDBLookupListItemRec> items;
-    if (!IsLookupKind(definition.GetKind())
-        || m_database.Insist(Request::GetLookupListItemList, definition.GetLookupListID(), items)
-            != CatalogResult::Done)
-        return;
+    const CatalogResult result = m_database.Insist(Request::GetLookupListItemList, definition.GetLookupListID(), items);
+    if (result != CatalogResult::Done)
+        return !IsBusy(result);
     std::vector<CDBLookupListItemRec> values;
     for (const CDBLookupListItemRec& item : items)
         values.push_back(item);
     definition.SetLookupItems(std::move(values));
+    return true;
 }
 
 METADATA_TAG CMetadataHandler::TagFromCatalogFieldID(int64_t fieldID) const

@@ -16,6 +16,9 @@ class CMetadataHandler {
 public:
     explicit CMetadataHandler(CDatabaseAccess& database);
 
+    // Another program took the catalog meanwhile, so that fields or values are missing.
+    [[nodiscard]] bool IsCutShort() const { return m_isCutShort; }
+
     [[nodiscard]] const CMetadataFieldDefn& GetFieldDefinition(METADATA_TAG tag) const
     {
         return *m_fields.at(static_cast<size_t>(tag));
@@ -48,11 +51,12 @@ public:
 
 private:
     void ReadFieldSet();
-    void ReadLookupItems(CMetadataFieldDefn& definition);
+    bool ReadLookupItems(CMetadataFieldDefn& definition); // false: another program has the catalog
 
     CDatabaseAccess& m_database;
     std::array<std::unique_ptr<CMetadataFieldDefn>, MetadataTagCount> m_fields;
     std::unordered_map<int64_t, METADATA_TAG> m_tags; // by catalog field
+    bool m_isCutShort = false;
 };
 
 // The fields that a computed field is made of: the size text of the size, the dimensions of width and height.
