@@ -51,7 +51,7 @@ void CImporter::Run()
         m_session.keptOriginals
             = FindOriginalsToKeep(m_session.items, m_session.settings.deletion, m_session.source.path);
     KeepBackupOutOfCatalog();
-    FindCategories();
+    const QStringList missing = FindCategories();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing;
     std::vector<std::thread> verifying;
@@ -73,6 +73,8 @@ void CImporter::Run()
     m_toFinish.Close();
     if (finishing.joinable())
         finishing.join();
+    if (m_described > 0) // else no picture lacks them
+        TellOfMissing(missing);
     if (m_goOn())
         m_ledger.Tidy();
     m_session.SetEnded();
@@ -89,20 +91,27 @@ void CImporter::KeepBackupOutOfCatalog() const
         qWarning("the second copies will be in the catalog, too");
 }
 
-// Deleted ones go without a word: nobody can untick them, and each picture would be told to lack them.
-void CImporter::FindCategories()
+// Gives the names of those of another catalog that aren't in this one. Deleted ones go without a word: nobody can
+// untick them, and each picture would be told to lack them.
+QStringList CImporter::FindCategories()
 {
     if (m_metadata.categories.empty() || !m_session.data.GetDatabase())
-        return;
+        return {};
     const CCatalogAnswers answers;
     const CatalogBranches all = ReadBranches(m_session.data, CatalogKind::Category);
     if (!answers.AreComplete())
-        return;
-    for (const QString& path : m_metadata.FindCategories(all))
+        return {};
+    const QStringList missing = m_metadata.FindCategories(all);
+    std::erase_if(m_metadata.categories, [](const auto& category) { return category.path.isEmpty(); });
+    return missing;
+}
+
+void CImporter::TellOfMissing(const QStringList& categories)
+{
+    for (const QString& path : categories)
         m_session.AddProblem(path.isEmpty() ? Str(18217, "Categories") : path,
             Str(263008, "The category belongs to another catalog. Choose the import's categories again."),
             Str(263012, "Imported, but not everything was written"));
-    std::erase_if(m_metadata.categories, [](const auto& category) { return category.path.isEmpty(); });
 }
 
 void CImporter::Fail(const ImportItem& item, const orv::Error& error)

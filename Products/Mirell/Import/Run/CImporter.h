@@ -50,7 +50,8 @@ private:
     [[nodiscard]] bool MayGoOn() const { return m_goOn() && !m_session.IsStopRequested(); }
 
     void KeepBackupOutOfCatalog() const;
-    void FindCategories();
+    QStringList FindCategories();
+    void TellOfMissing(const QStringList& categories);
 
     void CopyAll();
     void NotePlan(const std::vector<PlannedItem>& planned);

@@ -849,6 +849,7 @@ TEST_F(ImporterTest, CategoriesOfAnotherCatalogAreFoundByTheirNames)
         for (const auto& [id, status] : categories.GetEntryCategories(CDirRefTable({picture})))
             given.push_back(id);
         EXPECT_EQ(given, each.given);
+        EXPECT_THAT(Import(settings).problems, IsEmpty()); // no picture is new, so none lacks them
     }
 }
 
