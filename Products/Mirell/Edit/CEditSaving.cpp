@@ -331,8 +331,6 @@ void CEditSaving::MarkSaved(uint64_t pictureId, const DocumentState& document)
 
 void CEditSaving::ConfirmLeave(LeaveReason reason, std::function<void(bool)> answer)
 {
-    if (reason == LeaveReason::FileGone && m_rescued && m_rescued == m_edit.GetFile())
-        return answer(false);
     if (!HasUnsavedWork())
         return answer(true);
     switch (reason) {
@@ -406,7 +404,7 @@ void CEditSaving::OnLogout(QSessionManager& manager)
         return;
     if (!manager.allowsInteraction()) {
         m_edit.Session().Tools().CommitPending();
-        m_rescued = m_edit.GetFile();
+        s_rescuedPictures += m_edit.GetFile()->GetPath();
         return Rescue();
     }
     const auto hasLeft = std::make_shared<bool>(false);

@@ -49,7 +49,6 @@ private:
     CEditHost& m_edit;
     bool m_isSaving = false;
     std::shared_ptr<const CKnownFile> m_written; // the file of the last save
-    DirEntryRefCountPtr m_rescued; // a logout left its unsaved work beside it: it doesn't go into the private folder
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look at the file
 };

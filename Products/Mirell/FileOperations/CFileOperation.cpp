@@ -338,13 +338,18 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
         use = CPrivateFolderRoot::Get(m_dataManager)->BeginUse();
         // Somebody may have begun meanwhile. When the session ends, Edit keeps its work beside the picture: so the end
         // waits for pictures that are leaving, and where it was sooner, they stay.
-        m_request.mayHide = [this, holdsEnd = false](const IDirEntry& entry) mutable -> orv::Result<> {
+        m_request.mayHide = [this, holdsEnd = false, rescuedBefore = s_rescuedPictures.size()](
+                                const IDirEntry& entry) mutable -> orv::Result<> {
             const bool isAnswered = m_port.Ask([&] {
                 holdsEnd = holdsEnd || !IsToldToEnd();
                 if (!holdsEnd)
                     return;
                 m_progress->HoldEnd();
-                if (const QString name = FindUnsavedWork({entry.GetPath()}); !name.isEmpty()) {
+                QString name = FindUnsavedWork({entry.GetPath()});
+                for (const QString& picture : s_rescuedPictures.mid(rescuedBefore))
+                    if (orv::IsBelowFolder(picture, entry.GetPath()))
+                        name = orv::ToDisplayName(orv::GetFileNamePart(picture));
+                if (!name.isEmpty()) {
                     m_edited = &entry;
                     m_nameOfEdited = name;
                 }

@@ -2,6 +2,8 @@
 // do when its display goes.
 #pragma once
 
+#include <QStringList>
+
 #include <functional>
 
 // `end` is called on the user-interface thread after SIGTERM, SIGINT or SIGHUP, when no dialog is open any more; and
@@ -16,6 +18,9 @@ void DismissDialogsThen(
 
 // Since the signal: windows go one after the other, and keep their unsaved work beside its pictures.
 [[nodiscard]] bool IsToldToEnd();
+
+// Pictures beside which a logout has left unsaved work. Their windows may be gone by now, or the logout called off.
+inline QStringList s_rescuedPictures;
 
 // While that goes on: a command that asks until it is answered has to give up now.
 [[nodiscard]] bool AreDialogsDismissed();
