@@ -10,6 +10,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -183,8 +184,16 @@ void CListing::OnFolderChanged(const FolderChanges& changes)
     }
     if (!m_browser.GetOptions()->Get<orv::CFileListOptions>()->autoRefresh)
         return;
-    if (!changes.removed.IsEmpty())
-        RemoveEntries(changes.removed, WhoRemoves());
+    const RemovedBy by = WhoRemoves();
+    if (!changes.removed.IsEmpty() && by == RemovedBy::Others && CTypingAhead::MayHaveClicks())
+        WhenNoClickWaits([this, by, removed = changes.removed] {
+            if (m_isPaused)
+                return;
+            RemoveEntries(removed, by);
+            AddEntries(removed.Filter([](const IDirEntry& entry) { return entry.Exists(); })); // some came back
+        });
+    else if (!changes.removed.IsEmpty())
+        RemoveEntries(changes.removed, by);
     CDirRefTable written = changes.added; // many programs save into a new file, which takes the old one's place
     written.IntersectWith(m_groups->GetAllEntries());
     written.AppendTable(changes.changed);

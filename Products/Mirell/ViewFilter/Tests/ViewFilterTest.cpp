@@ -8,6 +8,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/CatalogItems/CategoriesMergedUT.h"
@@ -18,6 +19,8 @@
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 
 #include <gmock/gmock.h>
+
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -277,6 +280,26 @@ TEST_F(ViewFilter, LosesNoNewsThatComeWhileItArranges)
     }
     Filter().OnDirEntriesDeleted(CDirRefTable({Entry(u"green.jpg"_s)}));
     EXPECT_TRUE(ComesToShow({"Holidays", "a.jpg", "blue.jpg", "red.jpg", "z.jpg"}));
+}
+
+// Who clicks another picture right behind a command that takes a moment means the one that he sees there.
+TEST_F(ViewFilter, StaysAsItIsWhileClicksWaitAndThenShowsWhatOthersHaveDone)
+{
+    const QString green = m_pictures.Path(u"green.jpg"_s), added = m_pictures.Path(u"a.jpg"_s);
+    const QStringList before{"Holidays", "blue.jpg", "green.jpg", "red.jpg"};
+    const QStringList after{"Holidays", "a.jpg", "blue.jpg", "red.jpg"};
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    for (const auto& [from, to, old, now] : {std::tuple(green, added, before, after), {added, green, after, before}}) {
+        ASSERT_TRUE(ComesToShow(old));
+        const auto work = [&](MP_Callbacks&) {
+            const bool isMoved = QFile::copy(from, to) && QFile::remove(from);
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+            return isMoved;
+        };
+        CMirellMarqueeProgressDialog::Run(&*m_window, {.title = u"Work"_s, .work = work, .showDelayMs = 60'000});
+        EXPECT_EQ(m_window->Rows(), old);
+        EXPECT_TRUE(ComesToShow(now));
+    }
 }
 
 TEST_F(ViewFilter, AStoppedSearchDoesNotShowTheFolderAsItsResult)
