@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class CMetadataList;
 class QRectF;
@@ -37,8 +38,10 @@ struct DevelopSource {
 // so is what `stays` refuses by its old place.
 void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::function<bool(const QRectF&)>& stays = {});
 // The same for any other change: `points` tells where a pixel of the old picture lies in the new one. Null stays null.
+// `page`: only that one was changed, and the first tells the faces of all.
 [[nodiscard]] std::shared_ptr<const CMetadataList> MoveRegions(const std::shared_ptr<const CMetadataList>& list,
-    QSize before, QSize now, const QTransform& points, const std::function<bool(const QRectF&)>& stays = {});
+    QSize before, QSize now, const QTransform& points, const std::function<bool(const QRectF&)>& stays = {},
+    std::optional<int> page = {});
 // For those who save what an image shows. Sidecars mark the undeveloped picture, as other programs see it.
 [[nodiscard]] std::shared_ptr<const CMetadataList> GetMetadataOfPixels(Image& image);
 

@@ -30,12 +30,14 @@ QString TextOf(const OrvMetadata& values, OwnKey key)
 }
 
 void MoveBoxes(CMetadataList& list, QSize before, QSize now, const std::function<QRectF(const QRectF&)>& move,
-    const std::function<bool(const QRectF&)>& stays = {})
+    const std::function<bool(const QRectF&)>& stays = {}, std::optional<int> page = {})
 {
     // Other programs mark the picture as it is stored.
     const int orientation = list.GetExif().GetInteger(ExifTag::Orientation, 1);
     TurnForeignRegions(list, orientation, before.width() > before.height());
     ::MoveRegions(list, before, now, [&](FaceRegion& region) {
+        if (page && region.page != *page)
+            return true;
         const QRectF old(region.x, region.y, region.width, region.height), place = move(old);
         place.getRect(&region.x, &region.y, &region.width, &region.height);
         return IsInPicture(place) && (!stays || stays(old));
@@ -101,14 +103,14 @@ void MoveRegions(CMetadataList& list, const CDevelopMove& move, const std::funct
 }
 
 std::shared_ptr<const CMetadataList> MoveRegions(const std::shared_ptr<const CMetadataList>& list, QSize before,
-    QSize now, const QTransform& points, const std::function<bool(const QRectF&)>& stays)
+    QSize now, const QTransform& points, const std::function<bool(const QRectF&)>& stays, std::optional<int> page)
 {
     if (!list || (points.isIdentity() && before == now && !stays))
         return list;
     const auto move = [&](const QPointF& point) { return points.map(point); };
     auto moved = std::make_shared<CMetadataList>(*list);
     MoveBoxes(
-        *moved, before, now, [&](const QRectF& box) { return MoveBox(box, before, now, move); }, stays);
+        *moved, before, now, [&](const QRectF& box) { return MoveBox(box, before, now, move); }, stays, page);
     return moved;
 }
 

@@ -126,7 +126,8 @@ private:
                 before = {m_source->GetNativeWidth(), m_source->GetNativeHeight()};
             page.pixels = TurnAndCrop(page.pixels, points);
             if (m_source && page.pixels)
-                page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points);
+                page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points, {},
+                    m_isAnimation ? std::nullopt : std::optional(number));
             if (m_source && page.pixels && m_params.onMoved && m_source->GetPageCount() == 1)
                 m_params.onMoved(before, page.pixels->GetSize(), points);
             if (isMeant && m_params.regained && page.metadata && page.pixels) {

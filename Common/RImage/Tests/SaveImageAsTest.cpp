@@ -203,6 +203,18 @@ TEST_F(SavingAs, FacesStayWhereTheyAreInWhatWasTurnedOrCropped)
         faces.FindItem(OwnKey::Regions)->GetText());
 }
 
+TEST_F(SavingAs, FacesOfOtherPagesStayWhenTheFirstIsCropped)
+{
+    OrvMetadata faces;
+    faces.Set(OwnKey::Regions, u"40,30\n0,0.5,0,0.25,0.5,9999,0,1,0,0,0,Anna\n1,0,0.8,0.1,0.2,9999,0,1,0,0,0,Ben"_s);
+    SaveAsParams params = Make(u"a.tif"_s, 3, {.metadata = BuildMetadataList(nullptr, {.own = &faces})});
+    params.targetPath = params.sourcePath;
+    params.crop = {20, 0, 20, 30};
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_EQ(Image(params.targetPath).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+        u"20,30\n0,0,0,0.5,0.5,9999,0,1,0,0,0,Anna\n1,0,0.8,0.1,0.2,9999,0,1,0,0,0,Ben");
+}
+
 // A camera may have said "Adobe RGB" of a file that is developed to the usual colours.
 TEST_F(SavingAs, APictureWhoseFileHasGoneSaysWhatItsPixelsMean)
 {
