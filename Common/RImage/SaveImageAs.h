@@ -79,7 +79,7 @@ struct SaveAsParams {
     // Around the writing, on the thread that works. Before it calls `write`, it may give both paths anew: others may
     // have renamed the picture while something was asked.
     std::function<int(const std::function<int()>& write)> aroundWriting;
-    // Told there when the source has one page: where its points lie in what is written. Faces go along.
+    // Told there when the source is one picture: where its points lie in what is written. Faces go along.
     std::function<void(QSize before, QSize now, const QTransform& points)> onMoved;
 
     int error = 0; // afterwards: why nothing was saved, a PlugInError; PlugInCancelled when the person said no

@@ -128,7 +128,8 @@ private:
             if (m_source && page.pixels)
                 page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points, {},
                     m_isAnimation ? std::nullopt : std::optional(number));
-            if (m_source && page.pixels && m_params.onMoved && m_source->GetPageCount() == 1)
+            if (m_source && page.pixels && m_params.onMoved
+                && (m_source->GetPageCount() == 1 || m_source->IsLayeredDocument()))
                 m_params.onMoved(before, page.pixels->GetSize(), points);
             if (isMeant && m_params.regained && page.metadata && page.pixels) {
                 const auto all = std::make_shared<CMetadataList>(*page.metadata);

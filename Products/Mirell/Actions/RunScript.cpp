@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
@@ -142,7 +143,17 @@ Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, c
             const Result<> isUnchanged = work.beforeReplacing();
             return isUnchanged ? write() : ToPlugInError(isUnchanged.error());
         };
-    return SaveImageAs(params) ? Result<>() : Failure(Str(TextOfPlugInError(params.error)).toStdString(), params.error);
+    const CEditedMarks marks(entry);
+    std::function<void()> moveFaces;
+    if (work.existing == ImageSaver::Existing::Change)
+        params.onMoved = [&](QSize before, QSize now, const QTransform& points) {
+            moveFaces = [=, &marks] { marks.Move(before, now, points); };
+        };
+    if (!SaveImageAs(params))
+        return Failure(Str(TextOfPlugInError(params.error)).toStdString(), params.error);
+    if (moveFaces)
+        moveFaces();
+    return {};
 }
 
 // Where the result of one picture goes.

@@ -213,6 +213,13 @@ TEST_F(RunScriptTest, FacesStayWhereTheyAre)
         EXPECT_EQ(Image(report.written[0]).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
             u"60,40\n0,0.25,0.25,0.25,0.5,9999,0,1,0,0,0,Anna");
     }
+
+    options.output = ActionOptions::Output::OverSource;
+    const CDirRefTable picture({Entry("blue.jpg")});
+    ASSERT_EQ(RunScript(*data, script, picture, options, *this).written.size(), 1);
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(picture));
+    EXPECT_EQ(Image(picture[0]->GetPath()).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(),
+        u"60,40\n0,0.5,0.25,0.25,0.5,9999,0,1,0,0,0,Anna");
 }
 
 TEST_F(RunScriptTest, AGreyPictureStaysGrey)

@@ -23,6 +23,7 @@
 #include "Products/Mirell/Batch/Pipeline/BatchFolder.h"
 
 #include <QSize>
+#include <QTransform>
 
 // A picture as the plan sees it.
 struct BatchSource {
@@ -50,6 +51,7 @@ struct BatchPicture {
     DirEntryRefCountPtr entry;
     int page = 0;
     bool isRaw = false;
+    QTransform moved = {}; // where its places have gone, in parts of the picture; see MoveMarks
 };
 
 // Error::code of a plan or a step: nothing went wrong, but this file isn't to be written. The log says "Skipped".

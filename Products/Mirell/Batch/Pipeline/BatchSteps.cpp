@@ -40,8 +40,12 @@ void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const Batch
 
 void MoveMarks(BatchPicture& picture, QSize before, const QTransform& points)
 {
-    if (picture.pixels)
-        picture.metadata = MoveRegions(picture.metadata, before, picture.pixels->GetSize(), points);
+    if (!picture.pixels)
+        return;
+    const QSize now = picture.pixels->GetSize();
+    picture.metadata = MoveRegions(picture.metadata, before, now, points);
+    picture.moved *= QTransform::fromScale(before.width(), before.height()) * points
+        * QTransform::fromScale(1.0 / now.width(), 1.0 / now.height());
 }
 
 namespace {

@@ -3,8 +3,6 @@
 
 #include "Products/Mirell/Batch/Pipeline/BatchJob.h"
 
-#include <QTransform>
-
 // `target`: from the picture's true size. A failure with BatchSkips leaves the file out.
 using BatchSizeRule = std::function<orv::Result<QSize>(QSize fullSize)>;
 struct BatchResampling {

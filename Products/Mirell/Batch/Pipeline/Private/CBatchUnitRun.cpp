@@ -1,6 +1,7 @@
 #include "Products/Mirell/Batch/Pipeline/Private/CBatchUnitRun.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
@@ -298,6 +299,7 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
         .entry = source.entry,
         .page = page,
         .isRaw = image.IsRAW()};
+    const QSize before = picture.pixels->GetSize();
 
     for (const BatchStep& step : part.output.steps) {
         const Progress progress = [&](int done, int total) {
@@ -332,6 +334,13 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
         return;
     }
     m_pictures[size_t(part.source)].savedPages.insert(page);
+    if (File& written = m_files[file]; page == 0) {
+        const QSize now = picture.pixels->GetSize();
+        written.sizeBefore = before;
+        written.size = now;
+        written.moved = QTransform::fromScale(1.0 / before.width(), 1.0 / before.height()) * picture.moved
+            * QTransform::fromScale(now.width(), now.height());
+    }
 }
 
 // The page's metadata and colours as the new file says them.
@@ -501,7 +510,10 @@ void CBatchUnitRun::Finish(size_t file)
     const Part& first = planned.parts.front();
     File& written = m_files[file];
     int error = PlugInOk;
+    std::optional<const CEditedMarks> marks;
     if (written.pages > 0 && !written.hasFailed && !written.isOwnWork) {
+        if (planned.place == Place::ChangesPicture)
+            marks.emplace(m_unit.sources[size_t(first.source)].entry);
         if (planned.place == Place::ChangesPicture && !m_pictures[size_t(first.source)].isWhole) {
             written.saver.reset();
             Fail(file, first, Str(133023, "The file isn't changed, because a part of the picture is missing."));
@@ -522,6 +534,8 @@ void CBatchUnitRun::Finish(size_t file)
         (void)SetModifiedTime(planned.path, modified);
     if (written.wasReadOnly && (!isDone || planned.place == Place::ChangesPicture))
         (void)SetReadOnly(planned.path, true);
+    if (isDone && marks)
+        marks->Move(written.sizeBefore, written.size, written.moved);
     if (isDone)
         Arrive(file);
 }

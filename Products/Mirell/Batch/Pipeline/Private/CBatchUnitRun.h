@@ -51,6 +51,8 @@ private:
         bool isOwnWork = false;   // the tool has written it
         bool wasReadOnly = false; // the file that had the name
         orv::FileTime modified = orv::FileTime::None;
+        QSize sizeBefore = {}, size = {}; // of the first page
+        QTransform moved = {};            // its points
     };
 
     void RunInTurn(int source);
