@@ -19,11 +19,23 @@ void CEditedMarks::Move(QSize before, QSize now, const QTransform& points) const
         return;
     const QTransform places = QTransform::fromScale(before.width(), before.height()) * points
         * QTransform::fromScale(1.0 / now.width(), 1.0 / now.height());
+    Note(places);
+    const auto move = [&](const QPointF& point) { return points.map(point); };
+    if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && !places.isIdentity())
+        work->OnPixelsMoved(m_picture, [&](const QRectF& place) { return orv::MoveBox(place, before, now, move); });
+}
+
+void CEditedMarks::NoteTurn(int degrees) const
+{
+    if (m_picture)
+        Note(
+            QTransform::fromTranslate(-0.5, -0.5) * QTransform().rotate(degrees) * QTransform::fromTranslate(0.5, 0.5));
+}
+
+void CEditedMarks::Note(const QTransform& places) const
+{
     const QString path = m_picture->GetPath();
     if (m_edited && m_picture->CanSave() && COriginalsController::HasOriginal(path)
         && !WriteEditedMove(path, *m_edited * places))
         qWarning("faces in a restored original may lie elsewhere");
-    const auto move = [&](const QPointF& point) { return points.map(point); };
-    if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && !places.isIdentity())
-        work->OnPixelsMoved(m_picture, [&](const QRectF& place) { return orv::MoveBox(place, before, now, move); });
 }

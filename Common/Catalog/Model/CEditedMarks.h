@@ -17,8 +17,11 @@ public:
     explicit CEditedMarks(const DirEntryRefCountPtr& picture);
 
     void Move(QSize before, QSize now, const QTransform& points) const; // all upright
+    void NoteTurn(int degrees) const;                                   // the catalog's faces were turned already
 
 private:
+    void Note(const QTransform& places) const;
+
     DirEntryRefCountPtr m_picture;
     std::optional<QTransform> m_edited; // until then; nothing when nobody knows
 };

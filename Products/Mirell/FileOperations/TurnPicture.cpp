@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/CNoNewOriginals.h"
@@ -79,12 +80,14 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     const uint32_t format = image.GetFormatID();
     const bool isLossless = format == FormatId("JPG") || format == FormatId("PNG") || format == FormatId("TIFF");
     CNoNewOriginals none;
+    const CEditedMarks marks{DirEntryRefCountPtr(&picture)};
     const int result
         = orv::RotateImageFile(*path, degrees, isLossless ? static_cast<orv::IOriginalsController*>(&none) : &originals,
             [&](int, int) { return !quit.stop_requested(); });
     picture.ClearScanTime();
     if (result == orv::PlugInOk) {
         picture.GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched
+        marks.NoteTurn(degrees);
         TurnFaces(picture, degrees);
     }
     if (result == orv::PlugInOk || result == orv::PlugInCancelled)

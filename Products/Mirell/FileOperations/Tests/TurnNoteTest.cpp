@@ -1,9 +1,13 @@
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
 #include "Products/Mirell/FileOperations/CTurnNote.h"
 #include "Products/Mirell/FileOperations/TurnPicture.h"
 #include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
@@ -91,6 +95,25 @@ TEST_F(TurnNote, ALinkToADevelopedPictureTurnsItsSettings)
     EXPECT_FALSE(TurnPicture(*Entry("link.jpg"), 90, {}).fault);
     EXPECT_EQ(picture->GetHeight(LoadMode::File), 60);
     EXPECT_TRUE(CImageProxyUtil::ShowsSettings(*picture)) << "developing it again would turn it back";
+}
+
+TEST_F(TurnNote, FacesAreInTheirPlacesWhenTheOriginalOfATurnedPictureIsRestored)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const QString regions = u"60,40\n0,0.5,0.25,0.25,0.5,9999,0,1,0,0,0,Anna"_s;
+    OrvMetadata face;
+    face.Set(OwnKey::Regions, regions);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &face}));
+    COriginalsController& originals = data->GetOriginalsController();
+    const CEditedMarks marks(picture);
+    ASSERT_TRUE(originals.KeepOriginal(picture->GetPath())); // its colours were edited
+    originals.OnReplaced(picture->GetPath());
+    marks.Move({60, 40}, {60, 40}, {});
+    EXPECT_FALSE(TurnPicture(*picture, 90, {}).fault);
+    ASSERT_TRUE(originals.RestoreOriginals(CDirRefTable({picture})));
+    EXPECT_EQ(orv::Image(picture->GetPath()).GetProgramMetadata().FindItem(OwnKey::Regions)->GetText(), regions);
 }
 
 TEST_F(TurnNote, NoPictureIsTurnedWhileItGetsAnotherName)
