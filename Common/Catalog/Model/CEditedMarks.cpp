@@ -21,8 +21,11 @@ void CEditedMarks::Move(QSize before, QSize now, const QTransform& points) const
         * QTransform::fromScale(1.0 / now.width(), 1.0 / now.height());
     Note(places);
     const auto move = [&](const QPointF& point) { return points.map(point); };
-    if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && !places.isIdentity())
+    if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && !places.isIdentity()) {
+        m_picture->Exists(true);
+        m_picture->GetWidth(LoadMode::FileAndStore); // names go into the file with its size: no folder may be watched
         work->OnPixelsMoved(m_picture, [&](const QRectF& place) { return orv::MoveBox(place, before, now, move); });
+    }
 }
 
 void CEditedMarks::NoteTurn(int degrees) const

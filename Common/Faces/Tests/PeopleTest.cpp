@@ -109,8 +109,11 @@ TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearche
     const CDBFaceRec last = develop({0, 0, 1, 1});
     expectAt(last, {0.1, 0.1, 0.2, 0.2});
     EXPECT_EQ(last.FACE_ID, drawn);
-    CEditedMarks(picture).Move({60, 40}, {30, 20}, {}); // Edit has kept its upper left corner
-    expectAt(getFace(), {0.2, 0.2, 0.4, 0.4});
+    const CEditedMarks marks(picture);
+    WritePicture("below/c.jpg", 30); // Edit has kept its left half
+    marks.Move({60, 40}, {30, 40}, {});
+    expectAt(getFace(), {0.2, 0.1, 0.4, 0.2});
+    EXPECT_EQ(MakeFaceRegions(picture, people->Persons())->appliedWidth, 30);
 }
 
 TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
