@@ -112,6 +112,7 @@ private:
     {
         constexpr int Fraction = 16; // bits
         if (click.event_type == XCB_INPUT_BUTTON_PRESS) {
+            m_before = QGuiApplication::focusWindow();
             m_pressed = XCB_NONE;
             const QWindowList windows = QGuiApplication::allWindows();
             for (xcb_window_t next = click.root; next != XCB_NONE;) {
@@ -310,7 +311,31 @@ private:
     void GiveKeyboard()
     {
         m_after.start();
+        TellWhoHasKeyboard();
         KeepKeyboard();
+    }
+
+    // Qt takes its own request for the keyboard for the answer. When the window manager gives it to nobody, the window
+    // that still has it isn't told so any more, and a click there would bring no keys.
+    void TellWhoHasKeyboard() const
+    {
+        const QWindow* const focused = QGuiApplication::focusWindow();
+        if (!focused || focused != m_before || focused->type() == Qt::Popup || focused->winId() == m_pressed)
+            return;
+        xcb_grab_server(m_server); // else the keyboard might move before this is told
+        const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
+            xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
+        if (answer && answer->focus == m_pressed) {
+            struct {
+                xcb_focus_in_event_t event{};
+                std::array<char, 20> rest{}; // all events are equally long
+            } told;
+            told.event.response_type = XCB_FOCUS_IN;
+            told.event.event = m_pressed;
+            xcb_send_event(m_server, false, m_pressed, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&told));
+        }
+        xcb_ungrab_server(m_server);
+        xcb_flush(m_server);
     }
 
     void KeepKeyboard() const
@@ -499,6 +524,7 @@ private:
     QTimer m_pause;                    // before the next question
     int m_questions = 0;               // that are left
     xcb_window_t m_pressed = XCB_NONE; // where the last press was, which gets the release, too
+    const QWindow* m_before = nullptr; // had the keyboard at the last press, or has gone
     std::set<xcb_window_t> m_clicked;  // of late, also by the window manager's word
     QTimer m_after;                    // all clicks have come, but the keyboard may still move
     QPoint m_origin;
