@@ -79,7 +79,7 @@ void CDevelopedMarks::KeepCutOff() const
 
 void CDevelopedMarks::Move(CMetadataList& list) const
 {
-    if (!m_areElsewhere)
+    if (!m_areElsewhere || !list.HasKind(MetadataKind::Xmp)) // what was saved without its texts stays without
         return;
     const QSize developed = m_move.GetSizeBefore();
     list = *orv::MoveRegions(std::make_shared<const CMetadataList>(list), m_fileSize, developed, m_toDeveloped);

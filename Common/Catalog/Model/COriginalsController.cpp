@@ -42,8 +42,7 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored, cons
     if (!read)
         return tl::unexpected(read.error());
     CMetadataList source = **read;
-    if (source.HasKind(MetadataKind::Xmp)) // else the original keeps its own, with all that it says
-        marks.Move(source);
+    marks.Move(source);
     const ExifMetadata now = source.GetExif();
     const auto pixels = ReadPictureSummary(restored);
     return RewriteFileMetadata(restored, [&](const CMetadataList& list, const NativeMetadata& native) {

@@ -66,6 +66,8 @@ TEST_F(DevelopStateTest, AnOriginalKeepsTheTextsThatItsEditedPictureHasLost)
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
     ASSERT_TRUE(
         RemoveFileMetadata(picture->GetPath(), RemoveExif | RemoveIptc | RemoveOwn | RemoveFaces)); // for the web
+    params.Crop.Right = 0.9;
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)}));
     ASSERT_TRUE(originals.RestoreOriginals(CDirRefTable({picture})));
     const IptcMetadata restored = (*ReadFileMetadata(picture->GetPath()))->GetIptc();
     ASSERT_TRUE(restored.FindItem(title));
