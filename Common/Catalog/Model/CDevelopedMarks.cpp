@@ -94,9 +94,12 @@ void CDevelopedMarks::Move(CMetadataList& list) const
     orv::MoveRegions(cutOff, m_toNow, [&](const QRectF& place) {
         return !orv::IsInPicture(orv::MoveBox(m_toBefore.Map(place), developed, m_fileSize, toFile));
     });
-    TurnForeignRegions(cutOff, cutOff.GetExif().GetInteger(ExifTag::Orientation, 1),
-        m_toNow.GetSize().width() > m_toNow.GetSize().height());
-    AddRegions(list, cutOff, m_toNow.GetSize());
+    const QSize size = m_toNow.GetSize();
+    const int orientation = list.GetExif().GetInteger(ExifTag::Orientation, 1); // others mark it as it is stored
+    TurnForeignRegions(cutOff, cutOff.GetExif().GetInteger(ExifTag::Orientation, 1), size.width() > size.height());
+    TurnForeignRegions(list, orientation, size.width() > size.height());
+    AddRegions(list, cutOff, size);
+    TurnForeignRegions(list, GetOrientationBack(orientation), size.height() > size.width());
 }
 
 void CDevelopedMarks::MoveFaces() const

@@ -68,9 +68,12 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored, cons
             }
         };
         takeOver({MetadataKind::Iptc, MetadataKind::Xmp}); // they say the same, and one tells which of them is newer
-        const bool stoodUpright = now.GetInteger(ExifTag::Orientation, 1) == 1;
-        if (pixels && source.HasKind(MetadataKind::Xmp) && stoodUpright)
-            TurnForeignRegions(merged, GetOrientationBack(pixels->orientation), pixels->width > pixels->height);
+        const int stood = now.GetInteger(ExifTag::Orientation, 1); // not upright: turned since, by its mark alone
+        if (pixels && source.HasKind(MetadataKind::Xmp) && (stood == 1 || marks.AreElsewhere())) {
+            const bool isWide = pixels->width > pixels->height, isUprightWide = isWide == (pixels->orientation < 5);
+            TurnForeignRegions(merged, stood, isUprightWide);
+            TurnForeignRegions(merged, GetOrientationBack(pixels->orientation), isWide);
+        }
         takeOver({MetadataKind::Comment});
         IptcMetadata comesBack; // when something was said about a picture that had lost its texts
         if (before.FindItem(ExifTag::Make) && !now.FindItem(ExifTag::Make)) {

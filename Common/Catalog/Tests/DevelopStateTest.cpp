@@ -12,6 +12,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 
 #include <fstream>
@@ -262,6 +263,12 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     EXPECT_EQ(edit({0, 20, 30, 20}), (Marks{"Ben, the younger 40 20 40 60", "Petone 40 20 40 60"}));
     EXPECT_EQ(develop({0, 0, 0.5, 0.5}), (Marks{"Ana 20 20 40 60", "Face 20 20 40 60"}));
     edit({0, 0, 10, 20});
+    EXPECT_EQ(restore(), all);
+    edit({0, 0, 30, 20});
+    const CEditedMarks marks(picture);
+    ASSERT_EQ(orv::RotateImageFile(picture->GetPath(), 90), 0);
+    ASSERT_EQ(ReadPictureSummary(picture->GetPath())->orientation, 6) << "only its mark changes";
+    marks.Move({30, 20}, {20, 30}, QTransform(0, 1, -1, 0, 20, 0));
     EXPECT_EQ(restore(), all);
 
     // Others have marked somebody else meanwhile.
