@@ -52,5 +52,6 @@ void TurnForeignRegions(CMetadataList& list, int exifOrientation, bool isWideNow
 // What was measured on a picture of another shape than `before` stays as it is.
 using RegionMove = std::function<bool(FaceRegion&)>;
 void MoveRegions(CMetadataList& list, QSize before, QSize now, const RegionMove& move);
-// Those of another list, measured on a picture of this size, that aren't there yet. False: there are none.
-bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size);
+// Those of another list, measured on a picture of this size, that aren't there yet. False: there are none. Newer ones
+// take the place of what had another name.
+bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size, bool areNewer = false);

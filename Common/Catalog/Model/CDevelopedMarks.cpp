@@ -63,7 +63,7 @@ void CDevelopedMarks::KeepCutOff() const
     const QSize size = m_toOriginal.GetSize();
     TurnForeignRegions(cutOff, cutOff.GetExif().GetInteger(ExifTag::Orientation, 1), size.width() > size.height());
     TurnForeignRegions(*kept, orientation, size.width() > size.height());
-    if (!AddRegions(*kept, cutOff, size))
+    if (!AddRegions(*kept, cutOff, size, true))
         return;
     TurnForeignRegions(*kept, GetOrientationBack(orientation), size.height() > size.width());
     auto done = orv::SetReadOnly(original, false);

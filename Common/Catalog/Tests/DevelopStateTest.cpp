@@ -279,8 +279,15 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &others}));
     EXPECT_EQ(develop({0, 0, 0.25, 0.5}), (Marks{"Ana 40 20 80 60", "Face 40 20 80 60"}));
     EXPECT_TRUE(orv::IsReadOnly(COriginalsController::GetOriginalPath(picture->GetPath())));
+
+    // And Ana has got another name.
+    OrvMetadata renamed;
+    renamed.Set(OwnKey::Regions, u"15,20\n0,0.4,0.2,0.8,0.6,9999,0,1,0,0,0,Anna"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &renamed}));
+    develop({0.5, 0.5, 0.5, 0.5});
     Marks withZoe = all;
-    withZoe.insert("Face 35 5 10 10");
+    withZoe.erase("Ana 10 10 20 30");
+    withZoe.insert({"Anna 10 10 20 30", "Face 35 5 10 10"});
     EXPECT_EQ(restore(), withZoe);
 }
 

@@ -245,11 +245,11 @@ QString ReadForeignRegions(const XmpPacket& packet)
     return regions.regions.empty() ? QString() : regions.ToText();
 }
 
-// Where the middle of one lies in the other.
-bool AreSameFace(const FaceRegion& one, const FaceRegion& other)
+// Where the middle of one lies in the other, or in that part of it.
+bool AreSameFace(const FaceRegion& one, const FaceRegion& other, double part = 1)
 {
-    return std::abs(2 * (one.x - other.x) + one.width - other.width) < std::max(one.width, other.width)
-        && std::abs(2 * (one.y - other.y) + one.height - other.height) < std::max(one.height, other.height);
+    return std::abs(2 * (one.x - other.x) + one.width - other.width) < part * std::max(one.width, other.width)
+        && std::abs(2 * (one.y - other.y) + one.height - other.height) < part * std::max(one.height, other.height);
 }
 
 // Pets, bar codes and faces that only others know or name stay: they may have got their names since we looked.
@@ -559,7 +559,7 @@ void MoveRegions(CMetadataList& list, QSize before, QSize now, const RegionMove&
     list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
 }
 
-bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
+bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size, bool areNewer)
 {
     const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp)),
                other = std::dynamic_pointer_cast<const CXmpMetadataItem>(others.FindItem(MetadataKind::Xmp));
@@ -579,9 +579,16 @@ bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
         region.name = of.GetText(XmpPacket::FaceRegions, orv::PathOfRegion(number, "Name").constData());
         return region;
     };
+    const auto isRenamed = [&](const FaceRegion& old, const std::vector<FaceRegion>& now) {
+        constexpr double SamePlace = 0.2; // heads may be close together
+        return areNewer && !isIn(now, old) && std::ranges::any_of(now, [&](const FaceRegion& one) {
+            return !one.name.isEmpty() && orv::AreSameFace(one, old, SamePlace);
+        });
+    };
     const CRegions added = orv::ReadOwnRegions(*from);
     CRegions own = orv::ReadOwnRegions(*packet);
     if (isOfSize(added) && (isOfSize(own) || !own.IsValid())) {
+        std::erase_if(own.regions, [&](const FaceRegion& one) { return isRenamed(one, added.regions); });
         own.appliedWidth = size.width();
         own.appliedHeight = size.height();
         for (const FaceRegion& region : added.regions)
@@ -593,16 +600,24 @@ bool AddRegions(CMetadataList& list, const CMetadataList& others, QSize size)
             packet->SetText(XmpPacket::Own, "regions", own.ToText());
     }
     const CRegions applied = orv::ReadAppliedSize(*from);
-    std::vector<FaceRegion> there;
-    for (int i = 1; i <= orv::CountForeignRegions(*packet); ++i)
-        there.push_back(readForeign(*packet, i));
-    if (isOfSize(applied) && (there.empty() || isOfSize(orv::ReadAppliedSize(*packet))))
-        for (int i = 1; i <= orv::CountForeignRegions(*from); ++i)
-            if (!isIn(there, readForeign(*from, i))) {
+    const auto readAll = [&](const XmpPacket& of) {
+        std::vector<FaceRegion> all;
+        for (int i = 1; i <= orv::CountForeignRegions(of); ++i)
+            all.push_back(readForeign(of, i));
+        return all;
+    };
+    const std::vector<FaceRegion> there = readAll(*packet), theirs = readAll(*from);
+    if (isOfSize(applied) && (there.empty() || isOfSize(orv::ReadAppliedSize(*packet)))) {
+        for (size_t i = there.size(); i > 0; --i)
+            if (isRenamed(there[i - 1], theirs))
+                packet->Remove(XmpPacket::FaceRegions, orv::PathOfRegion(int(i)).constData());
+        for (size_t i = 0; i < theirs.size(); ++i)
+            if (!isIn(there, theirs[i])) {
                 orv::WriteAppliedSize(*packet, applied);
-                packet->AddItem(XmpPacket::FaceRegions, orv::RegionList, *from, i);
+                packet->AddItem(XmpPacket::FaceRegions, orv::RegionList, *from, int(i) + 1);
                 areNews = true;
             }
+    }
     if (areNews)
         list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), (item ? item : other)->GetRank()));
     return areNews;
