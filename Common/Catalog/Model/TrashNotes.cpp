@@ -337,7 +337,10 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         note[name] = record.*text;
     for (const auto& [name, flag] : s_flags)
         note[name] = record.*flag == TriState::Yes;
-    note["isInSidecar"_L1] = !holdsWork;
+    const bool hasWords = record.RATING != 0
+        || std::ranges::any_of(s_texts, [&](const auto& text) { return !(record.*text.second).isEmpty(); })
+        || std::ranges::any_of(s_owners, [&](const auto& owner) { return !note[owner.numbers].toArray().isEmpty(); });
+    note["isInSidecar"_L1] = !holdsWork && hasWords; // others are there for develop settings alone
     const QString path = GetNotePath(*file, GetIdentity(*file, GetPlace(*file)));
     (holdsWork ? m_notes : m_ofSidecars)[path] = QJsonDocument(note).toJson(QJsonDocument::Compact);
     m_links[GetLinkPath(*file)]

@@ -505,6 +505,13 @@ TEST_F(MovedFilesTest, WhatWasWrittenBesideAFileComesBackFromTheTrashWithIt)
         EXPECT_THAT(Find({.ratings = {3}}), ElementsAre(name));
         ASSERT_TRUE(Entry(name)->SetRating(0));
     }
+    Copy("other.jpg", "developed.cr2");
+    Scan();
+    ASSERT_TRUE(Entry("developed.cr2")->SaveDevelopSettings(u"<red/>"_s));
+    Delete("developed.cr2");
+    fs::rename(trash / "developed.cr2", Pictures("developed.cr2"));
+    Scan();
+    EXPECT_FALSE(Entry("developed.cr2")->IsMetadataPending(LoadMode::CatalogAgain)); // nobody has said anything
 }
 
 TEST_F(MovedFilesTest, WhoGetsAnotherNameMeanwhileHasItWhenAPictureComesBackFromTheTrash)
