@@ -73,13 +73,14 @@ void CPersonDataManager::Load()
         qWarning("the persons of the catalog can't be read");
 }
 
-bool CPersonDataManager::WaitUntilLoaded()
+bool CPersonDataManager::WaitUntilLoaded(const std::stop_token& stop)
 {
     if (m_state == State::Idle || m_state == State::Failed)
         StartLoading();
     if (m_state == State::Loading) {
         std::unique_lock lock(m_lock);
-        m_settled.wait(lock, [this] { return m_state != State::Loading; });
+        const auto isSettled = [this] { return m_state != State::Loading; };
+        while (!stop.stop_requested() && !m_settled.wait_for(lock, 50ms, isSettled)) { }
     }
     return m_state == State::Loaded;
 }

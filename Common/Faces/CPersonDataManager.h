@@ -20,6 +20,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <thread>
 #include <unordered_set>
 
@@ -58,8 +59,9 @@ public:
 
     // Reads the persons on a thread of its own; whoever needs them sooner waits. Once.
     void StartLoading();
-    bool WaitUntilLoaded(); // false: there are none, since the catalog can't be read
-    void Reload();          // everything in the catalog changed; waits for it
+    // False: there are none, since the catalog can't be read.
+    bool WaitUntilLoaded(const std::stop_token& stop = {});
+    void Reload(); // everything in the catalog changed; waits for it
 
     ObserverHandle AddListener(PersonDataCallbacks callbacks) { return m_listeners.Add(std::move(callbacks)); }
     bool RemoveListener(ObserverHandle handle) { return m_listeners.Remove(handle); }
