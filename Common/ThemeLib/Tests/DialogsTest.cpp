@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/LongWork.h"
@@ -499,17 +500,20 @@ TEST(Progress, AKeyBehindAClickReachesTheWindowThatThisOpens)
     });
     list.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
-    const QPoint place = list.rect().center(), onScreen = list.mapToGlobal(place);
-    QWindow* const window = list.windowHandle();
-    qt_handleMouseEvent(window, place, onScreen, Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, 100'000);
-    qt_handleMouseEvent(window, place, onScreen, Qt::NoButton, Qt::LeftButton, QEvent::MouseButtonRelease, {}, 100'010);
-    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
-        qt_handleKeyEvent(window, type, Qt::Key_3, {}, u"3"_s, false, 1);
-    const auto work = [](MP_Callbacks&) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(150));
-        return true;
+    const auto openAndRate = [&list] {
+        const QPoint place = list.rect().center(), onScreen = list.mapToGlobal(place);
+        QWindow* const window = list.windowHandle();
+        for (const auto& [type, buttons] :
+            {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}})
+            qt_handleMouseEvent(window, place, onScreen, buttons, Qt::LeftButton, type, {}, 100'000);
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+            qt_handleKeyEvent(window, type, Qt::Key_3, {}, u"3"_s, false, 1);
     };
-    CMirellMarqueeProgressDialog::Run(&list, {.title = u"Saving"_s, .work = work, .showDelayMs = 50, .letsType = true});
+    // Qt's functions don't wait in the queue, where the person's click would be when the progress comes.
+    QMetaObject::invokeMethod(&list, openAndRate, Qt::QueuedConnection);
+    QDialog progress(&list);
+    CTypingAhead::Begin(&list, progress);
+    EXPECT_TRUE(list.isVisible());
     EXPECT_TRUE(QTest::qWaitFor([&] { return picture.text() == u"3"_s; })) << picture.isVisible();
 }
 
