@@ -29,6 +29,7 @@ bool CTypingAhead::Begin(QWidget* owner, QDialog& progress)
     self.m_window = active || !owner ? active : owner->window();
     self.m_isTyping = self.m_window && IsText(self.m_window->focusWidget()) && !QApplication::activeModalWidget();
     self.m_progress = &progress;
+    self.m_looks = 0;
     const QScopedValueRollback taking(self.m_isTaking, true);
     QCoreApplication::processEvents(); // brings all that has come by now
     return self.m_isTyping;
