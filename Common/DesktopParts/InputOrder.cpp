@@ -322,6 +322,8 @@ private:
         const QWindow* const focused = QGuiApplication::focusWindow();
         if (!focused || focused != m_before || focused->type() == Qt::Popup || focused->winId() == m_pressed)
             return;
+        if (QApplication::activePopupWidget()) // Qt would give the keyboard back to the wrong window behind it
+            return;
         xcb_grab_server(m_server); // else the keyboard might move before this is told
         const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
             xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
