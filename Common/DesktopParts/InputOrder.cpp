@@ -324,10 +324,15 @@ private:
             return;
         if (QApplication::activePopupWidget()) // Qt would give the keyboard back to the wrong window behind it
             return;
+        const auto hasKeyboard = [this] {
+            const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
+                xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
+            return answer && answer->focus == m_pressed;
+        };
+        if (!hasKeyboard()) // as behind each turn of the wheel over another window: no program has to wait for that
+            return;
         xcb_grab_server(m_server); // else the keyboard might move before this is told
-        const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
-            xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
-        if (answer && answer->focus == m_pressed) {
+        if (hasKeyboard()) {
             struct {
                 xcb_focus_in_event_t event{};
                 std::array<char, 20> rest{}; // all events are equally long
