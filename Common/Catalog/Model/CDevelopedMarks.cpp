@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/MetadataBlocks/ExifTags.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/DevelopSource.h"
@@ -47,7 +48,7 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
         * QTransform::fromScale(developed.width(), developed.height());
 }
 
-void CDevelopedMarks::KeepCutOff() const
+orv::Result<> CDevelopedMarks::KeepCutOff() const
 {
     const QString path = m_picture->GetPath(), original = COriginalsController::GetOriginalPath(path);
     const auto file = m_areElsewhere && m_areCertain && COriginalsController::HasOriginal(path)
@@ -55,7 +56,7 @@ void CDevelopedMarks::KeepCutOff() const
         : nullptr;
     const auto kept = file ? ReadFileMetadata(original).value_or(nullptr) : nullptr;
     if (!kept)
-        return;
+        return {};
     CMetadataList cutOff = *orv::MoveRegions(file, m_fileSize, m_move.GetSizeBefore(), m_toDeveloped);
     orv::MoveRegions(
         cutOff, m_toOriginal, [this](const QRectF& place) { return !orv::IsInPicture(m_move.Map(place)); });
@@ -64,7 +65,7 @@ void CDevelopedMarks::KeepCutOff() const
     TurnForeignRegions(cutOff, cutOff.GetExif().GetInteger(ExifTag::Orientation, 1), size.width() > size.height());
     TurnForeignRegions(*kept, orientation, size.width() > size.height());
     if (!AddRegions(*kept, cutOff, size, true))
-        return;
+        return {};
     TurnForeignRegions(*kept, GetOrientationBack(orientation), size.height() > size.width());
     auto done = orv::SetReadOnly(original, false);
     if (done)
@@ -73,8 +74,9 @@ void CDevelopedMarks::KeepCutOff() const
             all->Add(kept->FindItem(MetadataKind::Xmp));
             return all;
         });
-    if (const auto isProtected = orv::SetReadOnly(original, true); !done || !isProtected)
-        qWarning("a kept original lacks marks that its picture had");
+    if (const auto isProtected = orv::SetReadOnly(original, true); !isProtected)
+        qWarning("a kept original can be changed");
+    return done ? done : KeepInTrash(path); // on a full disk, a smaller picture may still replace it
 }
 
 void CDevelopedMarks::Move(CMetadataList& list) const

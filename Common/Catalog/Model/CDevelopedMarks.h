@@ -21,7 +21,7 @@ public:
 
     [[nodiscard]] bool AreElsewhere() const { return m_areElsewhere; }
     // What is about to be cut off, and was marked after the original was kept, goes there. Before the file is replaced.
-    void KeepCutOff() const;
+    orv::Result<> KeepCutOff() const;
     // What was cut off before comes back from the original.
     void Move(CMetadataList& list) const;
     void MoveFaces() const;

@@ -116,7 +116,8 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
     const QString before = CImageProxyUtil::GetSettings(*entry), sumBefore = GetDevelopedSum(entry->GetPath());
     const bool hadEdits = CImageProxyUtil::HasEdits(*entry);
     const CDevelopedMarks marks(entry, before, settings);
-    marks.KeepCutOff();
+    if (const auto kept = marks.KeepCutOff(); !kept)
+        return WriteFault(*entry, kept.error());
     const auto temporary = output.SaveDevelopedImage(entry, pixels, Metadata::IsKept, &marks);
     if (!temporary)
         return WriteFault(*entry, temporary.error());

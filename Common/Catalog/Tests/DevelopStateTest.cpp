@@ -15,6 +15,9 @@
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <fstream>
 
 namespace fs = std::filesystem;
@@ -289,6 +292,39 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     withZoe.erase("Ana 10 10 20 30");
     withZoe.insert({"Anna 10 10 20 30", "Face 35 5 10 10"});
     EXPECT_EQ(restore(), withZoe);
+}
+
+TEST_F(DevelopStateTest, WhoIsCutOffGoesToTheTrashWhenTheKeptOriginalCantBeWritten)
+{
+    WritePicture("a.jpg");
+    std::ofstream(Pictures("a.jpg"), std::ios::app) << std::string(1 << 20, ' '); // the developed one is smaller
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const auto crop = [&](double right) {
+        orv::CDevelopParams params;
+        params.Crop.Active = true;
+        params.Crop.Right = right;
+        return CImageProxyUtil::Store(picture, {orv::SerializeDevelopParams(params)});
+    };
+    ASSERT_TRUE(crop(0.9));
+    OrvMetadata others;
+    others.Set(OwnKey::ForeignRegions, u"54,40\n0,0.7,0.2,0.2,0.4,0,0,0,0,0,0,Ana"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &others}));
+
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
+    fs::remove_all(trash);
+    rlimit usual;
+    ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
+    const rlimit small{1 << 19, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const auto cropped = crop(0.5);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_TRUE(cropped);
+    const auto kept = ReadFileMetadata(orv::FromFileBytes((trash / "files/a.jpg").string()));
+    ASSERT_TRUE(kept);
+    EXPECT_TRUE((*kept)->GetOwn().FindItem(OwnKey::ForeignRegions));
 }
 
 TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)
