@@ -1,6 +1,7 @@
 #include "Products/Mirell/Edit/CAutoLevelsCommand.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
@@ -80,7 +81,10 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
             return true;
         const CPictureTurn turn(entry);
         FollowOthers(CDirRefTable({entry}));
+        const CEditedMarks marks(entry);
         error = RewriteWithAutoLevels(entry->GetPath(), &originals, progress.GetProgressCallback());
+        if (error == PlugInOk)
+            marks.Move({1, 1}, {1, 1}, {}); // all is in its place, but the pixels are others
         return true;
     };
     CMirellMarqueeProgressDialog::Run(
