@@ -127,7 +127,7 @@ private:
             page.pixels = TurnAndCrop(page.pixels, points);
             if (m_source && page.pixels)
                 page.metadata = MoveRegions(page.metadata, before, page.pixels->GetSize(), points, {},
-                    m_isAnimation ? std::nullopt : std::optional(number));
+                    m_isAnimation || number > 0 ? std::nullopt : std::optional(0)); // later pages only tell their own
             if (m_source && page.pixels && m_params.onMoved
                 && (m_source->GetPageCount() == 1 || m_source->IsLayeredDocument()))
                 m_params.onMoved(before, page.pixels->GetSize(), points);
