@@ -23,6 +23,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 using enum FaceAssignment;
 using testing::UnorderedElementsAre;
 
@@ -265,6 +268,7 @@ TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
     }
     EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
 
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // a file system's clock ticks
     ASSERT_TRUE(WriteFieldChanges(picture->GetPath(), others));
     ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
     EXPECT_FALSE(IsAsCataloged(*picture)) << "else no scan would read what others have written meanwhile";
