@@ -126,6 +126,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("grey.png")
     assert desktop.run("identify", "-format", "%[type] %z", folder / "grey.png") == "Grayscale 8"
     program.keys("Return")
+    program.row("grey.png")  # comes before the third one, and moves it
     program.click_row(third.name)
     program.menu("Tools", "Auto levels…")
     program.click("Replace")
