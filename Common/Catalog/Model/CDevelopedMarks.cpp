@@ -28,12 +28,14 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
 {
     const auto known = CImageProxyUtil::HasEdits(*picture) ? GetEditedMove(picture->GetPath()) : QTransform();
     const QTransform edited = known.value_or(QTransform());
-    m_areCertain = known.has_value();
-    m_areElsewhere = !m_move.IsNone() || !edited.isIdentity();
+    const bool isOriginal = !known && HasOriginalPixels(picture->GetPath()); // whatever its settings say
+    const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}),
+                               first = isOriginal ? none : orv::ReadDevelopGeometry(before),
+                               last = orv::ReadDevelopGeometry(now);
+    m_areCertain = known || isOriginal;
+    m_areElsewhere = first != last || !edited.isIdentity();
     if (!m_areElsewhere) // mostly: no file is opened for it
         return;
-    const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}), first = orv::ReadDevelopGeometry(before),
-                               last = orv::ReadDevelopGeometry(now);
     const QSize size = GetUndevelopedSize(*picture);
     m_move = {first, last, size};
     m_toBefore = {none, first, size};

@@ -145,6 +145,13 @@ orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum)
     return WriteBesideOriginal(path, values);
 }
 
+bool HasOriginalPixels(const QString& path)
+{
+    const QString original = COriginalsController::GetOriginalPath(path), sum = GetPixelSum(path);
+    const auto now = ReadPictureSummary(path), before = ReadPictureSummary(original);
+    return !sum.isEmpty() && sum == GetPixelSum(original) && now && before && now->orientation == before->orientation;
+}
+
 std::optional<QTransform> GetEditedMove(const QString& path)
 {
     CMetadataList list;
@@ -152,7 +159,9 @@ std::optional<QTransform> GetEditedMove(const QString& path)
         AddSidecar(list, COriginalsController::GetOriginalPath(path));
     const QStringList parts = TextsOf(list.GetOwn(), EditedMoveKey).value(0).split(u' ');
     if (parts.size() != 10 || parts[0] != GetPixelSum(path))
-        return {};
+        return TextsOf(list.GetOwn(), OwnKey::DevelopSettings).isEmpty() && HasOriginalPixels(path)
+            ? std::optional(QTransform())
+            : std::nullopt;
     const auto at = [&parts](int index) { return parts[index].toDouble(); };
     return QTransform(at(1), at(2), at(3), at(4), at(5), at(6), at(7), at(8), at(9));
 }

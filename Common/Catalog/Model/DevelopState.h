@@ -29,6 +29,9 @@ orv::Result<> WritePixelSum(const QString& path);
 [[nodiscard]] QString GetDevelopedSum(const QString& path);
 orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum);
 
+// Others have copied the original back, or restoring it was cut short.
+[[nodiscard]] bool HasOriginalPixels(const QString& path);
+
 // Where the places of a picture have gone, in parts of it, since it was developed, or since its original was kept.
 // Nothing: others have changed its pixels since we edited it.
 [[nodiscard]] std::optional<QTransform> GetEditedMove(const QString& path);

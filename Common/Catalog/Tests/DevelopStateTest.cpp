@@ -274,6 +274,22 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     marks.Move({30, 20}, {20, 30}, QTransform(0, 1, -1, 0, 20, 0));
     EXPECT_EQ(restore(), all);
 
+    // Others copy the original back: nothing is cropped in it, whatever its settings say.
+    const auto copy = [](const std::string& from, const std::string& to) {
+        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+    };
+    copy(Pictures("a.jpg"), Pictures("copy.jpg"));
+    const auto copyBack = [&] { copy(Pictures("copy.jpg"), Pictures("a.jpg")); };
+    develop({0, 0, 0.5, 0.5});
+    copyBack();
+    EXPECT_EQ(develop({0, 0, 0.5, 0.5}), (Marks{"Ana 20 20 40 60", "Face 20 20 40 60"}));
+    copyBack();
+    EXPECT_EQ(restore(), all);
+    edit({0, 0, 30, 20});
+    copyBack();
+    edit({0, 0, 20, 20});
+    EXPECT_EQ(restore(), all);
+
     // Others have marked somebody else meanwhile.
     develop({0, 0, 0.5, 0.5});
     OrvMetadata others;
