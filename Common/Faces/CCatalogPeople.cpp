@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/FaceEntries.h"
@@ -228,7 +229,8 @@ void CCatalogPeople::OnPixelsMoved(const DirEntryRefCountPtr& entry, const Place
     if (const auto regions = ReadFaceRegions(entry); regions && !m_faces.KnowsRegions(entry, *regions))
         SetNamesLeft(entry, true);
     // Those that were given since the original was set aside have not.
-    if (areBack && entry->CanSave() && !SetFacesPending(entry))
+    const bool isWritten = entry->CanSave() || COriginalsController::HasOriginal(entry->GetPath()); // a layered one
+    if (areBack && isWritten && !SetFacesPending(entry))
         qWarning("a file may lack the names of faces that were cut off");
     m_thumbnails.AddJob(entry);
 }

@@ -2,7 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
-#include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Metadata/CRegions.h"
@@ -19,14 +19,15 @@ QSize GetUndevelopedSize(const IDirEntry& picture)
     return orv::GetUndevelopedSize(original ? *original : *orv::OpenImageShared(picture.GetPath()));
 }
 
-CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QString& before, const QString& now)
+CDevelopedMarks::CDevelopedMarks(
+    const DirEntryRefCountPtr& picture, const QString& before, const QString& now, bool isRestored)
     : m_picture(picture)
     , m_move(orv::ReadDevelopGeometry(before), orv::ReadDevelopGeometry(now), {})
     , m_toOriginal(m_move)
     , m_toBefore(m_move)
     , m_toNow(m_move)
 {
-    const auto known = CImageProxyUtil::HasEdits(*picture) ? GetEditedMove(picture->GetPath()) : QTransform();
+    const auto known = picture->CanSave() || isRestored ? CEditedMarks::GetMove(*picture) : QTransform();
     const QTransform edited = known.value_or(QTransform());
     const bool isOriginal = !known && HasOriginalPixels(picture->GetPath()); // whatever its settings say
     const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}),
@@ -36,7 +37,9 @@ CDevelopedMarks::CDevelopedMarks(const DirEntryRefCountPtr& picture, const QStri
     m_areElsewhere = first != last || !edited.isIdentity();
     if (!m_areElsewhere) // mostly: no file is opened for it
         return;
-    const QSize size = GetUndevelopedSize(*picture);
+    const QSize size = isRestored
+        ? orv::GetUndevelopedSize(*orv::OpenImageShared(COriginalsController::GetOriginalPath(picture->GetPath())))
+        : GetUndevelopedSize(*picture);
     m_move = {first, last, size};
     m_toBefore = {none, first, size};
     m_toNow = {none, last, size};

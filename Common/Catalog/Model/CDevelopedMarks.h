@@ -5,7 +5,8 @@
 //     marks.Move(metadata);                              // for the new file
 //     marks.MoveFaces();                                 // those of the catalog, once it is in its place
 //
-// Settings are texts; an empty one stands for the original. What was edited since `before` is taken back with it.
+// Settings are texts; an empty one stands for the original. What was edited since `before` is taken back with it. But
+// layered files are developed last: their edits stay until the original is restored.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -17,7 +18,8 @@ class CMetadataList;
 
 class CDevelopedMarks {
 public:
-    CDevelopedMarks(const DirEntryRefCountPtr& picture, const QString& before, const QString& now);
+    CDevelopedMarks(
+        const DirEntryRefCountPtr& picture, const QString& before, const QString& now, bool isRestored = false);
 
     [[nodiscard]] bool AreElsewhere() const { return m_areElsewhere; }
     // What is about to be cut off, and was marked after the original was kept, goes there. Before the file is replaced.

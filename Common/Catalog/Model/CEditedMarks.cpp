@@ -9,8 +9,15 @@
 
 CEditedMarks::CEditedMarks(const DirEntryRefCountPtr& picture)
     : m_picture(picture->IsLink() ? picture->GetLinkTarget() : picture)
-    , m_edited(m_picture && CImageProxyUtil::HasEdits(*m_picture) ? GetEditedMove(m_picture->GetPath()) : QTransform())
+    , m_edited(m_picture ? GetMove(*m_picture) : QTransform())
 {
+}
+
+std::optional<QTransform> CEditedMarks::GetMove(const IDirEntry& picture)
+{
+    const bool isEdited = picture.CanSave() ? CImageProxyUtil::HasEdits(picture)
+                                            : COriginalsController::HasOriginal(picture.GetPath()); // a layered one
+    return isEdited ? GetEditedMove(picture.GetPath()) : QTransform();
 }
 
 void CEditedMarks::Move(QSize before, QSize now, const QTransform& points) const
@@ -38,7 +45,6 @@ void CEditedMarks::NoteTurn(int degrees) const
 void CEditedMarks::Note(const QTransform& places) const
 {
     const QString path = m_picture->GetPath();
-    if (m_edited && m_picture->CanSave() && COriginalsController::HasOriginal(path)
-        && !WriteEditedMove(path, *m_edited * places))
+    if (m_edited && COriginalsController::HasOriginal(path) && !WriteEditedMove(path, *m_edited * places))
         qWarning("faces in a restored original may lie elsewhere");
 }

@@ -19,9 +19,12 @@ public:
     void Move(QSize before, QSize now, const QTransform& points) const; // all upright
     void NoteTurn(int degrees) const;                                   // the catalog's faces were turned already
 
+    // How it went there since the picture was developed, or is the original. Nothing when nobody knows.
+    [[nodiscard]] static std::optional<QTransform> GetMove(const IDirEntry& picture);
+
 private:
     void Note(const QTransform& places) const;
 
     DirEntryRefCountPtr m_picture;
-    std::optional<QTransform> m_edited; // until then; nothing when nobody knows
+    std::optional<QTransform> m_edited; // until then
 };

@@ -218,7 +218,11 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
     FollowPicture(path, path); // it may be that of another one, and the right one have another name
 
     const QString settings = HasDevelopState(path) ? entry->GetDevelopSettings(LoadMode::File) : QString();
-    const CDevelopedMarks marks(entry, settings, {});
+    const bool isDevelopedLast = !entry->CanSave(); // a layered file: its settings lie on top of its edits
+    std::optional<const CDevelopedMarks> developed;
+    if (isDevelopedLast)
+        developed.emplace(entry, settings, QString());
+    const CDevelopedMarks marks(entry, isDevelopedLast ? QString() : settings, {}, true);
 
     // Everything that can fail for want of space happens before the edited picture goes. One of the two is there at any
     // moment.
@@ -245,6 +249,8 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         DeleteOrWarn(restored);
         return placed;
     }
+    if (developed)
+        developed->MoveFaces();
     marks.MoveFaces();
     DeleteOrWarn(original);
     EndOriginal(entry);

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
@@ -117,6 +118,57 @@ TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearche
     marks.Move({60, 40}, {30, 40}, {});
     expectAt(getFace(), {0.2, 0.1, 0.4, 0.2});
     EXPECT_EQ(MakeFaceRegions(picture, people->Persons())->appliedWidth, 30);
+}
+
+TEST_F(PeopleTest, FacesAreInTheirPlacesWhenTheOriginalOfALayeredFileIsRestored)
+{
+    people->Start();
+    const DirEntryRefCountPtr picture = Entry("layers.orvc");
+    const auto save = [&](QSize size) {
+        orv::ImageSaver saver;
+        saver.SetExisting(orv::ImageSaver::Existing::Replace);
+        EXPECT_EQ(saver.Open(orv::FormatId("ORVC"), picture->GetPath()), orv::PlugInOk);
+        QImage page(size, QImage::Format_RGB888);
+        page.fill(Qt::blue);
+        EXPECT_EQ(saver.WritePage({orv::FromQImage(page)}), orv::PlugInOk);
+        EXPECT_EQ(saver.Close(), orv::PlugInOk);
+    };
+    save({60, 40});
+    Scan();
+    COriginalsController& originals = data->GetOriginalsController();
+    people->Faces().AddManualFace(picture, ToBox({0.1, 0.1, 0.2, 0.2}), 0, {});
+    const auto getPlace = [&] {
+        std::vector<CDBFaceRec> faces;
+        EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, picture->GetAssetID(LoadMode::Catalog)));
+        const QRectF place = ToPlace(faces.at(0).display);
+        return QRect(qRound(place.x() * 100), qRound(place.y() * 100), qRound(place.width() * 100),
+            qRound(place.height() * 100));
+    };
+    const auto crop = [&](int before, int now) { // as Edit does it
+        const CEditedMarks marks(picture);
+        EXPECT_TRUE(originals.KeepOriginal(picture->GetPath()));
+        save({now, 40});
+        originals.OnReplaced(picture->GetPath());
+        marks.Move({before, 40}, {now, 40}, {});
+    };
+    for (const bool isTurned : {false, true}) {
+        crop(60, 45);
+        crop(45, 30);
+        EXPECT_EQ(getPlace(), QRect(20, 10, 40, 20));
+        if (isTurned) {
+            ASSERT_TRUE(CImageProxyUtil::Turn(picture, 90));
+            EXPECT_EQ(getPlace(), QRect(70, 20, 20, 40));
+        }
+        ASSERT_TRUE(originals.RestoreOriginal(picture));
+        EXPECT_EQ(getPlace(), QRect(10, 10, 20, 20));
+    }
+
+    // Whom its file doesn't name waits to be written.
+    crop(60, 5);
+    ASSERT_TRUE(SetFacesPending(picture, false));
+    ASSERT_TRUE(originals.RestoreOriginal(picture));
+    MetadataValue pending;
+    EXPECT_TRUE(picture->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::CatalogAgain));
 }
 
 TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
