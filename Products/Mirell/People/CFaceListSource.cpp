@@ -88,8 +88,9 @@ void CFaceListSource::Load()
 void CFaceListSource::OnEnded(bool succeeded, std::chrono::milliseconds took)
 {
     m_isLoading = false;
-    m_pause.setInterval(std::max<std::chrono::milliseconds>(100ms, 3 * took));
-    if (m_isOutdated)
+    // Others may hold the catalog: it is asked until it answers.
+    m_pause.setInterval(succeeded ? std::max<std::chrono::milliseconds>(100ms, 3 * took) : 2s);
+    if (m_isOutdated || !succeeded)
         m_pause.start();
     Q_EMIT Ended(succeeded);
 }

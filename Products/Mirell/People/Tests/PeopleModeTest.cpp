@@ -1,6 +1,7 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/People/CFaceListCtrl.h"
+#include "Products/Mirell/People/CFaceListSource.h"
 #include "Products/Mirell/People/CMirellMergePeopleDlg.h"
 #include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
 #include "Products/Mirell/People/CPeopleModeDocument.h"
@@ -119,6 +120,19 @@ TEST_F(PeopleModeTest, TheFoldersAreUpToDateAfterAnotherMode)
     QCoreApplication::processEvents();
     folders.show();
     EXPECT_TRUE(shows(2));
+}
+
+TEST_F(PeopleModeTest, AListComesAsSoonAsTheCatalogAnswersAgain)
+{
+    orv::COptions options;
+    CPeopleModeDocument document(*data, options, people);
+    CFaceListSource source(document);
+    QSignalSpy ended(&source, &CFaceListSource::Ended);
+    source.Show(
+        [isFree = std::make_shared<std::atomic<bool>>(false)](const FaceQuery&) { return isFree->exchange(true); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return ended.size() == 2; }, 20'000));
+    EXPECT_FALSE(ended[0][0].toBool());
+    EXPECT_TRUE(ended[1][0].toBool());
 }
 
 TEST_F(PeopleModeTest, AFolderInTheTreeIsChosenWithoutThoseAboveIt)
