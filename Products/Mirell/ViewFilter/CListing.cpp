@@ -139,7 +139,8 @@ void CListing::Show()
     Browse(false);
 }
 
-// What is to be selected in it, such as the folder that one came from, still is.
+// What is to be selected in it, such as the folder that one came from, still is. Here and below, a place whose first
+// pictures haven't come yet has nothing to keep: the list still shows those of the one before.
 void CListing::ShowAsBefore()
 {
     m_keepsPlace |= !m_browsing;
@@ -153,7 +154,7 @@ ViewDataRequest CListing::GetViewData() const
 
 void CListing::Refresh()
 {
-    m_keepsPlace = true;
+    m_keepsPlace |= !m_browsing;
     Browse(true);
 }
 
@@ -349,7 +350,7 @@ void CListing::Regroup()
 
 void CListing::FilterAgain()
 {
-    m_keepsPlace = true;
+    m_keepsPlace |= !m_browsing;
     Browse(false);
 }
 

@@ -213,6 +213,22 @@ TEST_F(ViewFilter, GoingUpSelectsTheFolderThatOneCameFromAlsoInAnotherOrder)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window->Selected() == QStringList({"Holidays"}); }));
 }
 
+TEST_F(ViewFilter, NothingStaysSelectedFromThePlaceBeforeWhenTheNextIsAskedForTwice)
+{
+    const DirEntryRefCountPtr red = Entry(u"red.jpg"_s);
+    const int64_t sea = GiveKeyword(u"Sea"_s, {red});
+    CatalogSelection selection;
+    selection.keywords = {{sea, u"Sea"_s}};
+    for (const auto& again : {&CViewFilter::FilterAgain, &CViewFilter::Refresh}) {
+        ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+        m_window->m_fileList.SelectEntries(CDirRefTable({red}));
+        Filter().SetCatalogSelection(selection);
+        (Filter().*again)();
+        EXPECT_TRUE(ComesToShow({"red.jpg"}));
+        EXPECT_EQ(m_window->Selected(), QStringList());
+    }
+}
+
 TEST_F(ViewFilter, SortsNewPicturesByWhatTheScanTells)
 {
     QImage narrow(100, 200, QImage::Format_RGB32);
