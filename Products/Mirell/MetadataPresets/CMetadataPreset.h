@@ -27,7 +27,11 @@ public:
         bool isDated = false;
         orv::FileTime date{}; // by the clock on the wall
 
-        bool operator==(const Value&) const = default;
+        // A date that isn't given is only what the form would begin with.
+        bool operator==(const Value& other) const
+        {
+            return text == other.text && isDated == other.isDated && (!isDated || date == other.date);
+        }
     };
     std::vector<Value> values; // one for each field
 

@@ -110,3 +110,11 @@ TEST_F(CatalogTest, KeywordsForAnImportAreChosenFromTheCatalogsList)
     EXPECT_EQ(known, QStringList({u"boat"_s, u"lake"_s}));
     EXPECT_EQ(keywords->text(), u"*, <Image:City>, boat, lake"_s);
 }
+
+TEST_F(CatalogTest, MetadataForAnImportThatIsOnlyLookedAtStaysNone)
+{
+    Open();
+    CImportMetadataDialog dialog(nullptr, *data, {});
+    dialog.show();
+    EXPECT_TRUE(dialog.GetMetadata() == ImportMetadata());
+}
