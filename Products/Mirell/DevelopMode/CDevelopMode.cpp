@@ -21,6 +21,7 @@
 #include "Products/Mirell/Edit/EditSource.h"
 #include "Products/Mirell/Originals/Commands.h"
 #include "Products/Mirell/Originals/Originals.h"
+#include "Products/Mirell/Shell/Modes.h"
 #include "Products/Mirell/SubModes/Commands.h"
 
 #include <QKeyEvent>
@@ -157,8 +158,11 @@ void CDevelopMode::StopLoading()
     m_threads.QuitAll(false);
     m_loading->Stop();
     m_isOpening = false;
-    if (!std::exchange(m_whenOpen, {}).empty())
-        Frame().StatusBar()->ShowNotice(
+    if (std::exchange(m_whenOpen, {}).empty())
+        return;
+    const auto group = Frame().GetGroup(); // Manage may have taken this window's place by now
+    if (CModeFrameWnd* const seen = group ? GetSeenFrame(*group) : nullptr)
+        seen->StatusBar()->ShowNotice(
             Str(150284, "You left the picture before it was open. What you asked for wasn't done there."));
 }
 

@@ -33,6 +33,8 @@ CModeFrameWnd* GetOrMakeFrame(const std::shared_ptr<CAssociatedModes>& group, Ap
     return frame;
 }
 
+} // namespace
+
 CModeFrameWnd* GetSeenFrame(const CAssociatedModes& group)
 {
     for (IModeInterface* frame : group.GetFrames())
@@ -40,8 +42,6 @@ CModeFrameWnd* GetSeenFrame(const CAssociatedModes& group)
             return frame->GetFrameWnd();
     return nullptr;
 }
-
-} // namespace
 
 void AddMode(ModeInfo mode)
 {

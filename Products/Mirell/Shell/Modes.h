@@ -62,6 +62,8 @@ void AddMode(AppMode mode, std::function<bool(CModeFrameWnd& from)> mayOpen = {}
 void TellThatItCantOpen(AppMode mode, const DirEntryRefCountPtr& entry, CModeFrameWnd& from);
 [[nodiscard]] AppMode FrameModeOf(AppMode mode); // View for its sub-modes
 
+[[nodiscard]] CModeFrameWnd* GetSeenFrame(const CAssociatedModes& group); // null: none is seen
+
 // The group's frame of that mode takes the place of the one that is seen, which is hidden as it is. Null, and nothing
 // has changed, when the program has no such mode.
 CModeFrameWnd* SwitchMode(const std::shared_ptr<CAssociatedModes>& group, AppMode mode, ModeHandOver handOver = {});
