@@ -10,6 +10,7 @@
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/SearchRules/CSearchPreScanDlg.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -76,6 +77,15 @@ void KeepSelected(CDirRefTable selected, const CDirRefTable& listed, FileTypeFil
         return;
     filter.ShowAllOfTheseKinds();
     entries.MergeNew(filter.Filter(selected));
+}
+
+// Also in one of its dialogs.
+bool IsAnotherWindowInUse(const CModeFrameWnd* own)
+{
+    const QWidget* window = QApplication::activeWindow();
+    while (window && window->parentWidget())
+        window = window->parentWidget()->window();
+    return own && own->isVisible() && window != own && qobject_cast<const CModeFrameWnd*>(window);
 }
 
 // While the list was arranged for those selected before.
@@ -335,7 +345,8 @@ void CListing::TakeListing(std::shared_ptr<CGroupTable> groups, RemovedBy by)
         return;
     connect(list, &IFileList::SelectionChanged, this, &CListing::OnSelectionChanged, Qt::UniqueConnection);
     using enum IFileList::Keep;
-    list->ApplyGroupedListing(m_groups, !m_keepsPlace ? Nothing : by == RemovedBy::Others ? OnlySelection : Selection);
+    const bool isChosen = by == RemovedBy::Person && !IsAnotherWindowInUse(m_browser.GetFrameWnd());
+    list->ApplyGroupedListing(m_groups, !m_keepsPlace ? Nothing : isChosen ? Selection : OnlySelection);
 }
 
 // Sorting and grouping

@@ -499,6 +499,21 @@ TEST_F(Browser, ResultsAreSelectedUnlessThePersonHasGoneOn)
     m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = true;
 }
 
+TEST_F(Browser, NothingIsSelectedForWhoDeletesInAnotherWindow)
+{
+    Select({"green.jpg"});
+    auto* other = m_modes.CreateGroup<CBrowser>(m_data, std::make_shared<orv::COptions>(), AppMode::Manage);
+    other->Activate();
+    other->show();
+    other->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(other));
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(u"green.jpg"_s)));
+    m_window->OnDirEntriesDeleted(CDirRefTable({Entry(u"green.jpg"_s)}));
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "red.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList());
+    m_modes.CloseGroup(other);
+}
+
 TEST_F(Browser, AnAudioNoteThatCameAfterItsPictureIsFound)
 {
     const DirEntryRefCountPtr red = Entry(u"red.jpg"_s);
