@@ -14,11 +14,12 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run([Path(__file__).parents[2] / "tools/make-camera-file", "xc:#c03030", photo, "--size=1500x1000"], check=True)
     untouched = photo.read_bytes()
 
+    def is_grey(x, y):
+        colour = bytes.fromhex(desktop.colour_at(x, y)[1:])
+        return max(colour) - min(colour) < 8 and 55 < colour[0] < 190
+
     def wait_grey(x, y):
-        def is_grey():
-            colour = bytes.fromhex(desktop.colour_at(x, y)[1:])
-            return max(colour) - min(colour) < 8 and 55 < colour[0] < 190
-        wait_for(is_grey, "the picture without its colour")
+        wait_for(lambda: is_grey(x, y), "the picture without its colour")
 
     program = desktop.start("MirellDesk", folder)
     program.click_row(photo.name)
@@ -34,14 +35,20 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
 
     # Settings from elsewhere, which no developed copy shows yet.
-    text = sidecar.read_text()
+    text = coloured = sidecar.read_text().replace("dppUsed", "unused")
     for key, value in {"Exposure.Active": 1, "Exposure.Treatment": 1, "Crop.Active": 1, "Crop.Bottom": 0.5}.items():
         text, count = re.subn(rf'({key}(?:"|&quot;)(?:>|&gt;))[^&<]*', rf"\g<1>{value}", text)
         assert count == 1, key
-    sidecar.write_text(text.replace("dppUsed", "unused"))
+    sidecar.write_text(text)
 
     program = desktop.start("MirellDesk", folder)
     tile = program.row(photo.name)
+    wait_grey(tile["x"], tile["y"] - 20)
+    program.wait_idle()
+    sidecar.write_text(coloured)  # and while the folder is seen
+    wait_for(lambda: not is_grey(tile["x"], tile["y"] - 20), "the picture with its colour")
+    program.wait_idle()
+    sidecar.write_text(text)
     wait_grey(tile["x"], tile["y"] - 20)
     program.click_row(photo.name, double=True)
     program.find("1000 × 750, 48 bit, DNG")

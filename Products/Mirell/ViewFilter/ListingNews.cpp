@@ -219,7 +219,7 @@ void CListing::ReadAgain(const CDirRefTable& written, const FolderChanges& chang
     m_readThreads.Start(QStringLiteral("Read changed files"),
         [this, port = m_port, written, changes, &dataManager = *m_browser.GetDataManager()](
             orv::CThreadStore::CQuitThread& quit) {
-            CDirRefTable entries = FindPicturesOfSidecars(changes, dataManager);
+            CDirRefTable entries = FindPicturesOfSidecars(changes, dataManager), developed;
             entries.AppendTable(written);
             for (const DirEntryRefCountPtr& entry : entries) {
                 if (quit.IsQuitRequested())
@@ -227,12 +227,20 @@ void CListing::ReadAgain(const CDirRefTable& written, const FolderChanges& chang
                 CDirRefTable one({entry});
                 if (const CScanPause::CStep step(one); step && entry->Exists(true))
                     AdoptRecords(one); // others may have exchanged names again meanwhile
-                MetadataValue value;   // one field brings them all
+                const QString settings = entry->GetDevelopSettings();
+                MetadataValue value; // one field brings them all
                 entry->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
+                if (entry->GetDevelopSettings() != settings)
+                    developed.Add(entry);
             }
             entries.AppendTable(changes.renamed); // the panes show the names of before
-            if (!entries.IsEmpty())
-                port.Post([this, entries] { m_browser.OnDirEntriesChanged(entries); });
+            if (entries.IsEmpty())
+                return;
+            port.Post([this, entries, developed] {
+                if (IFileList* const list = m_browser.GetFileListController(); list && !developed.IsEmpty())
+                    list->RedrawEntries(developed, IFileList::Picture::Changed);
+                m_browser.OnDirEntriesChanged(entries);
+            });
         });
 }
 
