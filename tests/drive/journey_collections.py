@@ -56,7 +56,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Prints")
     shows(program, 1, 4)
 
-    # A second window takes a picture out of its collections, and gives one the keyword that the first window shows.
+    # A second window takes a picture out of its collections, and gives two the keyword that the first window shows.
     program.click("Catalog")
     program.click("Find in the catalog")
     answer(program, "Prints", "harb", then="Harbour")
@@ -71,9 +71,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("Left", "alt+e", "k", "f")
     answer(program, "Keyword", "harb")
-    program.keys("ctrl+w")
+    program.click_row("IMG_001.jpg")
+    program.wait_idle()
+    program.click_at(max(program.places("Keywords"), key=lambda place: place["y"]))  # the catalog's, not the file's
+    program.type("Harbour")
+    program.keys("Return", "Tab", "ctrl+w")
     program.wait_title("Harbour")
-    shows(program, 2, 3)
+    shows(program, 1, 2, 3)
     program.click("Collections")
     program.click_row("Book")
     shows(program, 1)

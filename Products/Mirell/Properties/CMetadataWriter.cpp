@@ -10,6 +10,7 @@
 #include "Products/Mirell/Properties/MergedValues.h"
 #include "Products/Mirell/Shell/TellRefusal.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Trees/Assignment.h"
 
 #include <QDeadlineTimer>
 
@@ -254,6 +255,8 @@ void CMetadataWriter::Work()
         number <= m_lastLeft ? waiting.note->Leave() : waiting.note->Forget();
         if (BrowseHost().OnDirEntriesChanged)
             BrowseHost().OnDirEntriesChanged(waiting.job.entries);
+        if (std::ranges::any_of(waiting.job.edits, [](const FieldEdit& edit) { return IsAssignedField(edit.tag); }))
+            ShowWhereListed(waiting.job.entries);
 
         const std::lock_guard guard(m_lock);
         if (m_jobs.empty()) {

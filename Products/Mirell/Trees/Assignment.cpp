@@ -199,6 +199,19 @@ void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDir
         });
 }
 
+void ShowWhereListed(const CDirRefTable& entries)
+{
+    if (!Application())
+        return;
+    const auto show = [entries](IBrowser& browser) {
+        CViewFilter* const filter = browser.GetViewFilter();
+        const auto lists = [&](CatalogKind kind) { return MustListAgain(*filter, {.item = {.kind = kind}}, entries); };
+        if (filter && (lists(CatalogKind::Keyword) || lists(CatalogKind::Collection)))
+            filter->FilterAgain();
+    };
+    Application()->Port().Post([show] { Application()->GetModeRegistry().ForEachBrowser(show); });
+}
+
 void GiveToFiles(IBrowser& browser, const CatalogTreeItem& item, const QStringList& paths)
 {
     CModeFrameWnd& frame = *browser.GetFrameWnd();

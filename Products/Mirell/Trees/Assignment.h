@@ -22,6 +22,10 @@ void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDir
 // The same for files by their paths, as they are dropped and pasted.
 void GiveToFiles(IBrowser& browser, const CatalogTreeItem& item, const QStringList& paths);
 
+// After these have got categories, keywords or collections in another way: windows that list such show them, too. Any
+// thread.
+void ShowWhereListed(const CDirRefTable& entries);
+
 // Before something is taken from pictures, unless people don't want to be asked.
 [[nodiscard]] bool ConfirmRemoval(IBrowser& browser, CatalogKind kind);
 
