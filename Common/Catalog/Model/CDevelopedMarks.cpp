@@ -28,8 +28,9 @@ CDevelopedMarks::CDevelopedMarks(
     , m_toNow(m_move)
 {
     const auto known = picture->CanSave() || isRestored ? CEditedMarks::GetMove(*picture) : QTransform();
-    const QTransform edited = known.value_or(QTransform());
     const bool isOriginal = !known && HasOriginalPixels(picture->GetPath()); // whatever its settings say
+    const auto ours = known || isOriginal ? std::nullopt : GetLastEdit(picture->GetPath());
+    const QTransform edited = ours ? ours->move : known.value_or(QTransform());
     const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}),
                                first = isOriginal ? none : orv::ReadDevelopGeometry(before),
                                last = orv::ReadDevelopGeometry(now);
@@ -48,7 +49,7 @@ CDevelopedMarks::CDevelopedMarks(
     if (edited.isIdentity())
         return;
     orv::Image file(picture->GetPath());
-    m_fileSize = {file.GetNativeWidth(), file.GetNativeHeight()};
+    m_fileSize = ours ? ours->size : QSize(file.GetNativeWidth(), file.GetNativeHeight());
     m_toDeveloped = QTransform::fromScale(1.0 / m_fileSize.width(), 1.0 / m_fileSize.height()) * edited.inverted()
         * QTransform::fromScale(developed.width(), developed.height());
 }

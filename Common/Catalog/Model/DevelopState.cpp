@@ -6,6 +6,7 @@
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -53,6 +54,22 @@ orv::Result<> WriteBesideOriginal(const QString& path, const OrvMetadata& values
     if (auto made = orv::CreateFolders(orv::GetParentPath(original)); !made)
         return made;
     return WriteSidecar(original, {.own = &all});
+}
+
+OrvMetadata ReadBesideOriginal(const QString& path)
+{
+    CMetadataList list;
+    if (HasDevelopState(path))
+        AddSidecar(list, COriginalsController::GetOriginalPath(path));
+    return list.GetOwn();
+}
+
+constexpr int PartsOfMove = 10; // the picture's sum comes first
+
+QTransform ToMove(const QStringList& parts)
+{
+    const auto at = [&parts](int index) { return parts[index].toDouble(); };
+    return {at(1), at(2), at(3), at(4), at(5), at(6), at(7), at(8), at(9)};
 }
 
 } // namespace
@@ -122,10 +139,7 @@ orv::Result<> WriteEditedMark(const QString& path, bool edited)
 // It stands where a camera file says that its developed variant shows the settings.
 QString GetDevelopedSum(const QString& path)
 {
-    CMetadataList list;
-    if (HasDevelopState(path))
-        AddSidecar(list, COriginalsController::GetOriginalPath(path));
-    const QString text = TextsOf(list.GetOwn(), OwnKey::DevelopSettingsUsed).value(0);
+    const QString text = TextsOf(ReadBesideOriginal(path), OwnKey::DevelopSettingsUsed).value(0);
     return text.size() > 1 ? text : QString();
 }
 
@@ -154,16 +168,22 @@ bool HasOriginalPixels(const QString& path)
 
 std::optional<QTransform> GetEditedMove(const QString& path)
 {
-    CMetadataList list;
-    if (HasDevelopState(path))
-        AddSidecar(list, COriginalsController::GetOriginalPath(path));
-    const QStringList parts = TextsOf(list.GetOwn(), EditedMoveKey).value(0).split(u' ');
-    if (parts.size() != 10 || parts[0] != GetPixelSum(path))
-        return TextsOf(list.GetOwn(), OwnKey::DevelopSettings).isEmpty() && HasOriginalPixels(path)
+    const OrvMetadata values = ReadBesideOriginal(path);
+    const QStringList parts = TextsOf(values, EditedMoveKey).value(0).split(u' ');
+    if (parts.size() < PartsOfMove || parts[0] != GetPixelSum(path))
+        return TextsOf(values, OwnKey::DevelopSettings).isEmpty() && HasOriginalPixels(path)
             ? std::optional(QTransform())
             : std::nullopt;
-    const auto at = [&parts](int index) { return parts[index].toDouble(); };
-    return QTransform(at(1), at(2), at(3), at(4), at(5), at(6), at(7), at(8), at(9));
+    return ToMove(parts);
+}
+
+std::optional<LastEdit> GetLastEdit(const QString& path)
+{
+    const OrvMetadata values = ReadBesideOriginal(path);
+    const QStringList parts = TextsOf(values, EditedMoveKey).value(0).split(u' ');
+    if (parts.size() < PartsOfMove + 2 || parts[0] != TextsOf(values, PixelSumKey).value(0)) // developed since
+        return {};
+    return LastEdit{ToMove(parts), {parts[PartsOfMove].toInt(), parts[PartsOfMove + 1].toInt()}};
 }
 
 orv::Result<> WriteEditedMove(const QString& path, const QTransform& move)
@@ -172,6 +192,8 @@ orv::Result<> WriteEditedMove(const QString& path, const QTransform& move)
     for (const double value :
         {move.m11(), move.m12(), move.m13(), move.m21(), move.m22(), move.m23(), move.m31(), move.m32(), move.m33()})
         parts << QString::number(value, 'g', 12);
+    orv::Image image(path);
+    parts << QString::number(image.GetNativeWidth()) << QString::number(image.GetNativeHeight());
     OrvMetadata values;
     values.Set(EditedMoveKey, parts.join(u' '));
     return WriteBesideOriginal(path, values);

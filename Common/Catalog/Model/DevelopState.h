@@ -7,6 +7,7 @@
 #include "Common/Base/Result.h"
 #include "Common/Metadata/OrvMetadata.h"
 
+#include <QSize>
 #include <QTransform>
 
 #include <optional>
@@ -36,6 +37,13 @@ orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum);
 // Nothing: others have changed its pixels since we edited it.
 [[nodiscard]] std::optional<QTransform> GetEditedMove(const QString& path);
 orv::Result<> WriteEditedMove(const QString& path, const QTransform& move);
+
+// The same for the picture as we saved it last, whatever others have done since: most leave its faces as they are.
+struct LastEdit {
+    QTransform move;
+    QSize size; // upright
+};
+[[nodiscard]] std::optional<LastEdit> GetLastEdit(const QString& path);
 
 // The catalog keeps a picture's snapshots in one text. Snapshots may hold snapshots.
 [[nodiscard]] QString BuildSnapshotsText(const QStringList& snapshots);

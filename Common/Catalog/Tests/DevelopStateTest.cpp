@@ -290,6 +290,17 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     edit({0, 0, 20, 20});
     EXPECT_EQ(restore(), all);
 
+    // Others crop what was edited, and leave its texts as they are.
+    edit({0, 0, 30, 20});
+    QImage narrow(12, 20, QImage::Format_RGB888);
+    narrow.fill(Qt::blue);
+    const orv::PageToSave page{orv::FromQImage(narrow), *ReadFileMetadata(picture->GetPath())};
+    orv::ImageSaver editor;
+    ASSERT_EQ(editor.Open(orv::FormatId("JPG"), picture->GetPath()), orv::PlugInOk);
+    ASSERT_EQ(editor.WritePage(page), orv::PlugInOk);
+    ASSERT_EQ(editor.Close(), orv::PlugInOk);
+    EXPECT_EQ(restore(), all);
+
     // Others have marked somebody else meanwhile.
     develop({0, 0, 0.5, 0.5});
     OrvMetadata others;
