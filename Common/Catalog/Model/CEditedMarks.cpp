@@ -6,11 +6,18 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/PImage/Develop/Geometry/CDevelopMove.h"
+#include "Common/RImage/Image.h"
 
 CEditedMarks::CEditedMarks(const DirEntryRefCountPtr& picture)
     : m_picture(picture->IsLink() ? picture->GetLinkTarget() : picture)
     , m_edited(m_picture ? GetMove(*m_picture) : QTransform())
 {
+    const auto ours = m_edited ? std::nullopt : GetLastEdit(m_picture->GetPath());
+    if (!ours || HasOriginalPixels(m_picture->GetPath()))
+        return;
+    orv::Image file(m_picture->GetPath());
+    if (QSize(file.GetNativeWidth(), file.GetNativeHeight()) == ours->size) // others have only retouched it
+        m_edited = ours->move;
 }
 
 std::optional<QTransform> CEditedMarks::GetMove(const IDirEntry& picture)

@@ -290,15 +290,22 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     edit({0, 0, 20, 20});
     EXPECT_EQ(restore(), all);
 
-    // Others crop what was edited, and leave its texts as they are.
+    // Others crop or retouch what was edited, and leave its texts as they are.
+    const auto editElsewhere = [&](int width) {
+        QImage pixels(width, 20, QImage::Format_RGB888);
+        pixels.fill(Qt::green);
+        const orv::PageToSave page{orv::FromQImage(pixels), *ReadFileMetadata(picture->GetPath())};
+        orv::ImageSaver saver;
+        ASSERT_EQ(saver.Open(orv::FormatId("JPG"), picture->GetPath()), orv::PlugInOk);
+        ASSERT_EQ(saver.WritePage(page), orv::PlugInOk);
+        ASSERT_EQ(saver.Close(), orv::PlugInOk);
+    };
     edit({0, 0, 30, 20});
-    QImage narrow(12, 20, QImage::Format_RGB888);
-    narrow.fill(Qt::blue);
-    const orv::PageToSave page{orv::FromQImage(narrow), *ReadFileMetadata(picture->GetPath())};
-    orv::ImageSaver editor;
-    ASSERT_EQ(editor.Open(orv::FormatId("JPG"), picture->GetPath()), orv::PlugInOk);
-    ASSERT_EQ(editor.WritePage(page), orv::PlugInOk);
-    ASSERT_EQ(editor.Close(), orv::PlugInOk);
+    editElsewhere(12);
+    EXPECT_EQ(restore(), all);
+    edit({0, 0, 30, 20});
+    editElsewhere(30);
+    edit({0, 0, 20, 20}, 180);
     EXPECT_EQ(restore(), all);
 
     // Others have marked somebody else meanwhile.
