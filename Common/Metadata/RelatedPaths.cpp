@@ -160,14 +160,15 @@ QString FindDevelopedPathOf(const QString& picture)
     const auto developed = orv::GetFileInfo(path), own = orv::GetFileInfo(picture);
     if (!developed)
         return {};
-    // What was synchronised or restored is new, but has an old date.
-    const orv::FileTime since = own ? std::max(own->modified, own->created) : orv::FileTime::None;
+    // What was synchronised, restored or copied over the picture has an old date.
+    const orv::FileTime since
+        = own ? std::max({own->modified, own->created, orv::GetChangedTime(picture)}) : orv::FileTime::None;
     if (IsRawFileName(picture) || since <= developed->modified)
         return path;
     const orv::FileTime outdated{uint64_t(since) - 1}; // it was looked into, and shows other pixels than these
     if (developed->modified == outdated)
         return {};
-    // Stars and captions make a picture newer, too, and some have a date in the future.
+    // Stars, captions and a new name make a picture newer, too, and some have a date in the future.
     const auto list = ReadFileMetadata(path, 1U << orv::kXmp);
     const OrvMetadata values = list ? (*list)->GetOwn() : OrvMetadata();
     const OrvMetadataItem* const shown = values.FindItem(ShownPixelSumKey);

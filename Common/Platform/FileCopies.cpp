@@ -96,6 +96,12 @@ bool HaveSameContents(const QString& one, const QString& other)
     }
 }
 
+FileTime GetChangedTime(const QString& path)
+{
+    struct stat data = {};
+    return stat(ToFileBytes(path).c_str(), &data) == 0 ? ToFileTime(data.st_ctim) : FileTime::None;
+}
+
 // No program can set the time of the last change of a file's properties.
 bool MayBeOneFile(const QString& one, const QString& other)
 {

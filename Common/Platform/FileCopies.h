@@ -50,6 +50,9 @@ void RemoveUnfinishedFiles(
 
 [[nodiscard]] bool HaveSameContents(const QString& one, const QString& other);
 
+// When its bytes, name or rights were last changed, whatever date it was given: no program can set this one.
+[[nodiscard]] FileTime GetChangedTime(const QString& path);
+
 // One file under two paths: a link, or a folder that two mounts show (by the network, or an overlay) and that has two
 // devices then. Such a pair may also be two shares of which one is the image of the other.
 [[nodiscard]] bool MayBeOneFile(const QString& one, const QString& other);

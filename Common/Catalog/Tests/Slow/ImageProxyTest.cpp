@@ -207,11 +207,10 @@ TEST_F(ImageProxy, WhatAnotherProgramMakesOfAPictureIsSeenInItsDevelopedForm)
     EXPECT_EQ(Seen(picture, DecodeMode::Display), "grey 300x400");
     EXPECT_TRUE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty()) << "it is made anew";
 
-    // What comes from a backup or another computer keeps its date.
+    // What comes from a backup or another computer keeps its date, also in a file that was there.
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {SerializeDevelopParams(cropped)}));
     EXPECT_FALSE(CDevelopOutputController::FindDevelopedVariant(picture).isEmpty());
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    ASSERT_TRUE(DeleteFile(picture->GetPath()));
     ASSERT_EQ(paint(u"xc:#c03030"_s), 0);
     ASSERT_TRUE(SetModifiedTime(picture->GetPath(), FileTime(125'000'000'000'000'000)));
     EXPECT_EQ(Seen(picture, DecodeMode::Display), "coloured 300x400");
