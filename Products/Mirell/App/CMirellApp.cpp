@@ -61,6 +61,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <csignal>
+
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -257,6 +259,14 @@ void CMirellApp::StartNextService()
 {
     if (Services().StartNext(*this, ServiceStart::AfterFirstPaint))
         m_port.Post([this] { StartNextService(); });
+}
+
+// The last word of a logout, after everybody has saved: nobody is there any more who could answer.
+bool CMirellApp::event(QEvent* event)
+{
+    if (event->type() != QEvent::Quit || m_modes.GetGroups().empty())
+        return QApplication::event(event);
+    return std::raise(SIGTERM) == 0;
 }
 
 // Somebody is waiting.

@@ -55,6 +55,7 @@ public:
     Q_INVOKABLE bool IsBusy() const;
 
 private:
+    bool event(QEvent* event) override;
     bool BecomeRunningCopy(); // false: another one has taken the command line over
     void InitInstance(const StartRequest& request);
     void ExitInstance();

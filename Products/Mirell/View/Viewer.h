@@ -94,6 +94,7 @@ private:
     void TakeModeCommands();
     [[nodiscard]] bool CanOpen(AppMode subMode, const DirEntryRefCountPtr& entry); // else the person is told
     void HandOverTo(AppMode mode);
+    void KeepPlacement(); // for the next start
     void ShowFullScreen(bool fullScreen);
 
     // ViewerNews.cpp

@@ -176,14 +176,7 @@ void Viewer::CloseViewer()
 void Viewer::closeEvent(QCloseEvent* event)
 {
     m_listing.Leave(LeaveReason::Close, [this] {
-        if (isVisible()) {
-            // The other windows of the group end after this one and store their own place.
-            const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
-            for (IModeInterface* frame : GetGroup() ? GetGroup()->GetFrames() : std::vector<IModeInterface*>())
-                if (frame != this)
-                    frame->GetFrameWnd()->restoreGeometry(placement);
-            SaveWindowPlacement(placement);
-        }
+        KeepPlacement();
         hide();
         if (Application())
             Application()->GetModeRegistry().CloseGroup(this);
@@ -193,7 +186,22 @@ void Viewer::closeEvent(QCloseEvent* event)
 
 void Viewer::PrepareToEnd(std::function<void()> then)
 {
-    m_listing.Leave(LeaveReason::EndOfProgram, std::move(then));
+    m_listing.Leave(LeaveReason::EndOfProgram, [this, then = std::move(then)] {
+        KeepPlacement();
+        then();
+    });
+}
+
+void Viewer::KeepPlacement()
+{
+    if (!isVisible())
+        return;
+    // The other windows of the group end after this one and store their own place.
+    const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
+    for (IModeInterface* frame : GetGroup() ? GetGroup()->GetFrames() : std::vector<IModeInterface*>())
+        if (frame != this)
+            frame->GetFrameWnd()->restoreGeometry(placement);
+    SaveWindowPlacement(placement);
 }
 
 // ---- Full screen
