@@ -3,6 +3,7 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
+from logout import Logout
 
 with Desktop(sys.argv[1]) as desktop:
     folder = desktop.home / "Pictures/Saving"
@@ -104,6 +105,24 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
     assert (folder / "flat (unsaved).orvc").exists() != (folder / "[Originals]/flat.png").exists()
     assert desktop.run("identify", "-format", "%w", folder / "flat.png") == "900"
+
+    # A logout keeps the work beside the picture. Called off, it leaves the picture unsaved; the next one asks nothing.
+    logout = Logout(desktop)
+    [kept] = make_pictures(desktop.home / "Pictures/Logout", 1)
+    program = desktop.start("MirellDesk", "--edit", kept)
+    program.find("900 × 600, 24 bit")
+    duplicate()
+    logout.tell("save")
+    wait_for(lambda: list(kept.parent.glob("*(unsaved).orvc")), "the work beside it")
+    logout.tell("cancel")
+    program.keys("alt+F4")
+    program.find("Don't save")
+    program.keys("Escape")
+    wait_for(lambda: not program.places("Don't save"), "the question to go")
+    logout.tell("save")
+    logout.tell("end")
+    assert program.process.wait(60) == 0
+    assert len(list(kept.parent.glob("*(unsaved)*"))) == 1
 
     # Escape doesn't throw painted work away unasked. Then the display goes, and takes the program along.
     program = desktop.start("MirellDesk", "--edit", photo)

@@ -380,19 +380,23 @@ void CEditSaving::AskToSave(std::function<void(bool)> answer, Trial trial)
     SettleAndSave(staysItsFile && chosen == SaveAnswer::SaveAs ? Kind::SaveAs : Kind::Save, std::move(answer));
 }
 
-// The program ends, so nobody minds that its thread waits.
+// The program ends, so nobody minds that its thread waits. But a logout may be called off: the picture stays unsaved.
 void CEditSaving::Rescue()
 {
     const QString path = m_edit.GetFile()->GetPath();
     const QString stem = ReplaceFileExtension(GetFileNamePart(path), {}).left(60); // any script, within 255 bytes
     const QString name = Str(129021, "%1 (unsaved)").arg(stem) + u".orvc"_s;
     const DocumentState document = m_edit.Session().Document()->GetState();
+    const uint64_t pictureId = m_edit.Session().History().GetPictureId();
+    if (pictureId != 0 && pictureId == m_rescued.pictureId && !StaysSilent(m_rescued.path)
+        && FileExists(m_rescued.path))
+        return; // the logout goes on
     for (const QString& folder : FoldersFor(path)) {
         if (StaysSilent(folder) || m_edit.Source().drives.HasLost(folder)) // a share whose server is gone never answers
             continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), document, false)) == PlugInOk)
-            return MarkSaved(m_edit.Session().History().GetPictureId(), document);
+            return void(m_rescued = {pictureId, target});
     }
     NoteCutOffWork({Str(3415, "Saving %1").arg(m_edit.GetFile()->GetDisplayName())}); // it could be written nowhere
 }

@@ -49,6 +49,10 @@ private:
     CEditHost& m_edit;
     bool m_isSaving = false;
     std::shared_ptr<const CKnownFile> m_written; // the file of the last save
+    struct {
+        uint64_t pictureId = 0; // of the history, which gives no number twice
+        QString path;
+    } m_rescued;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look at the file
 };
