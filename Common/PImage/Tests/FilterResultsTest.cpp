@@ -184,6 +184,7 @@ TEST(FilterResults, PointsFollowTheirPixels)
     EXPECT_GT(
         qGray(ToQImage(CPerspectiveCorrection().Apply(FromQImage(picture), perspective)).pixel(moved[0].toPoint())),
         200);
+    EXPECT_EQ(CPerspectiveCorrection::GetMove(perspective, picture.size()).map(QPointF(spot)), moved[0]);
     MapPointsFromQuad(picture.size(), perspective.m_quadrilateral, moved);
     EXPECT_EQ(moved[0].toPoint(), spot);
 

@@ -337,6 +337,8 @@ bool CLayerView::ScrollByKey(const QKeyEvent& event)
 
 void CLayerView::KeepViewPosition(const QTransform& geometry)
 {
+    if (geometry.type() == QTransform::TxProject) // the preview of a perspective was seen in this place
+        return;
     CentreOnImagePoint(geometry.map(std::exchange(m_centreBeforeNew, {}).value_or(CentrePoint())));
 }
 

@@ -2,8 +2,6 @@
 
 #include "Common/PImage/Private/FilterRows.h"
 
-#include <QTransform>
-
 namespace orv {
 
 namespace {
@@ -71,6 +69,15 @@ QSize CPerspectiveCorrection::GetOutputSize(const CDIBPtr& source, const CFilter
     if (wanted.m_useOutputRect)
         return wanted.m_outputRect.size();
     return wanted.m_outputSize.isEmpty() ? source->GetSize() : wanted.m_outputSize;
+}
+
+QTransform CPerspectiveCorrection::GetMove(const CPerspectiveCorrectionParams& params, QSize size)
+{
+    const QSizeF frame = params.m_rect.size();
+    const QPolygonF corners(params.m_quadrilateral);
+    if (frame.isEmpty() || corners.size() < 4 || (!params.m_noQuadValidation && !IsConvex(corners)))
+        return {};
+    return ToQuad(size, corners) * QTransform::fromScale(size.width() / frame.width(), size.height() / frame.height());
 }
 
 void MapPointsToQuad(QSize size, const QPolygonF& corners, std::span<QPointF> points)

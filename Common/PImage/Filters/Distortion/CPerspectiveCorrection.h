@@ -5,6 +5,7 @@
 #include "Common/PImage/Pixels/CSampler.h"
 
 #include <QPolygon>
+#include <QTransform>
 
 #include <span>
 
@@ -40,6 +41,8 @@ public:
     CPerspectiveCorrection();
     [[nodiscard]] int GetNameID() const override { return 8157; }
     [[nodiscard]] QSize GetOutputSize(const CDIBPtr& source, const CFilterParams& params) const override;
+    // Where the points of a whole picture of this size go.
+    [[nodiscard]] static QTransform GetMove(const CPerspectiveCorrectionParams& params, QSize size);
 
 protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;

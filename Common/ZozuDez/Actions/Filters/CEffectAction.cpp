@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Develop/Lenses/LensDatabase.h"
 #include "Common/PImage/Filters/Distortion/CDistortionCorrection.h"
+#include "Common/PImage/Filters/Distortion/CPerspectiveCorrection.h"
 #include "Common/PImage/Filters/Looks/CChildhood.h"
 #include "Common/PImage/Filters/Noise/CPyramidNLMDenoise.h"
 #include "Common/PImage/Filters/Params/AdjustParams.h"
@@ -48,6 +49,8 @@ std::optional<FilterRun> CEffectAction::MakeRun(CMirellActionStepState& state) c
     FilterRun run;
     run.render = [render = m_render, params](
                      const CDIBPtr& source, const FilterRenderInfo& info) { return render(source, *params, info); };
+    if (const auto perspective = std::dynamic_pointer_cast<const CPerspectiveCorrectionParams>(params))
+        run.geometry = [perspective](QSize size) { return CPerspectiveCorrection::GetMove(*perspective, size); };
     return run;
 }
 

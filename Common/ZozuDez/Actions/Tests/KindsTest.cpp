@@ -223,6 +223,26 @@ TEST(ActionKinds, GeometryFitsOtherPictures)
     }
 }
 
+// Frames of faces follow the picture; of several layers, only one has moved.
+TEST(ActionKinds, APerspectiveTellsWhereItMovesThePicture)
+{
+    const FilterDescription& page = *FindFilterDescription("PerspectiveCorrection");
+    FilterValues values = page.defaults;
+    values.Set("Corners", QList<double>{0.1, 0, 1, 0.1, 0.9, 1, 0, 0.9});
+    for (const bool isLayered : {false, true}) {
+        TestSession test;
+        test.Open(TestSession::MakePicture({200, 100}));
+        if (isLayered)
+            test.session.Document()->InsertLayer(TestSession::MakePicture({200, 100}));
+        EditState byHand = test.session.Picture().GetState(), played = byHand;
+        const FilterJob job{.run = page.MakeRun(values), .traits = page.info.traits};
+        ASSERT_TRUE(job.Apply(byHand, {.fullSize = {200, 100}}));
+        ASSERT_EQ(Play({Record(page, values, {200, 100})}, played).outcome, RunResult::Done);
+        for (const EditState& state : {byHand, played})
+            EXPECT_EQ(state.geometry.map(QPoint(200, 0)), QPoint(200, isLayered ? 0 : 10));
+    }
+}
+
 TEST(ActionKinds, AWatermarkKeepsItsPlaceOnPicturesOfAnotherShape)
 {
     constexpr double Dragged = -1, Top = 1, Centre = 4, BottomRight = 8;

@@ -306,6 +306,12 @@ void DescribeGeometry(FilterDescriptions& pages)
                   StoredList("Corners", -5, 6, PictureCorners)});
     perspective.info.traits = {.ignoresSelection = true};
     perspective.info.startsAfresh = true;
+    perspective.geometry = [](const FilterValues& values, QSize size) {
+        CPerspectiveCorrectionParams params;
+        params.m_rect = {{}, size};
+        params.m_quadrilateral = CornersOf(values, size);
+        return CPerspectiveCorrection::GetMove(params, size);
+    };
     perspective.hasEffect = [](const FilterValues& values) {
         return values.Numbers("Corners").size() == 8 && values.Numbers("Corners") != PictureCorners;
     };

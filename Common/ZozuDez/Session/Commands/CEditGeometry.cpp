@@ -63,7 +63,8 @@ void AdaptLayers(DocumentState& document, const QTransform& geometry)
     }
 }
 
-// Of a reduced copy as of the real picture. A filter that doesn't tell is taken to stretch it.
+} // namespace
+
 QTransform GeometryOf(const FilterRun& run, QSize full, QSize before, QSize after)
 {
     if (!run.geometry)
@@ -72,8 +73,6 @@ QTransform GeometryOf(const FilterRun& run, QSize full, QSize before, QSize afte
         = QTransform::fromScale(double(before.width()) / full.width(), double(before.height()) / full.height());
     return reduce.inverted() * run.geometry(full) * reduce;
 }
-
-} // namespace
 
 bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info)
 {

@@ -25,6 +25,10 @@ private:
     CDocumentWork& m_work;
 };
 
+// Where the filter moves a picture's points, of a reduced copy as of the real one. A filter that doesn't tell is taken
+// to stretch it.
+[[nodiscard]] QTransform GeometryOf(const FilterRun& run, QSize full, QSize before, QSize after);
+
 // Runs a filter over everything in the state, which may be a reduced copy: `info` tells the real size and whether it
 // is a preview. Any thread. After a failure the state means nothing.
 [[nodiscard]] bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info);

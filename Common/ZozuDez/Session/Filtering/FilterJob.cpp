@@ -189,6 +189,8 @@ bool FilterJob::Apply(EditState& state, FilterRenderInfo info) const
     document.SetLayerImage(result, index, EditTarget::Image, false);
     document.ChangeLayer(index, [&](CEMLayer& changed) { changed.SetArchive(archive); });
     state.document = document.GetState();
+    if (state.document.layers.size() == 1) // else what is on the others has stayed
+        state.geometry = GeometryOf(run, info.fullSize, info.renderSize, info.renderSize);
     return true;
 }
 
