@@ -11,6 +11,7 @@
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/Private/CPage.h"
 #include "Common/Metadata/CFieldChanges.h"
+#include "Common/Metadata/CKnownFile.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/RImage/DevelopSource.h"
@@ -80,6 +81,7 @@ auto CFaceDataManager::ImportFaceRegions(
     using enum Callbacks::ScanContext;
     m_listeners.Tell({}, &Callbacks::workStarted, entry, Regions);
     const FileTime stamp = GetScanStamp(*entry);
+    const CKnownFile file(orv::GetFileInfo(entry->GetPath()).value_or(orv::FileInfo()));
     Findings findings;
     std::vector<NamedFace> named;
     const auto image = OpenImageForFaces(entry);
@@ -135,6 +137,8 @@ auto CFaceDataManager::ImportFaceRegions(
         }
         result = MatchFaceRegionsOnPage(*page, pixels, detection.get(), regions, findings, named, cancelled);
     }
+    if (const auto now = orv::GetFileInfo(entry->GetPath()); result == RegionResult::Done && now && !file.IsStill(*now))
+        result = RegionResult::Failed; // its picture was edited meanwhile, and they may lie elsewhere
     if (result == RegionResult::Done
         && !SaveRegions(entry, detection ? stamp : FileTime::None, regions.kind, findings, named))
         result = RegionResult::Failed;

@@ -366,6 +366,18 @@ TEST_F(PeopleTest, APersonsFirstPictureIsAFaceThatIsTheirs)
         EXPECT_EQ(persons.PersonThumbnailExists(getPerson(one.face)), one.isShown) << static_cast<int>(one.state);
 }
 
+TEST_F(PeopleTest, NamesDontStayWhereTheyWereWhenThePictureIsEditedMeanwhile)
+{
+    const CRegions others = CRegions::Parse(u"60,40\n0,0.7,0.1,0.1,0.1,9999,0,-1,0,0,0,Zoe"_s, CRegions::Kind::Foreign);
+    const auto edit = [&] {
+        WritePicture("a.jpg");
+        return false;
+    };
+    using enum CFaceDataManager::RegionResult;
+    EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.jpg"), others, edit), Failed);
+    EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.jpg"), others, {}), Done);
+}
+
 TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
 {
     people->Start();
