@@ -94,11 +94,15 @@ private:
             return; // only the one of a press that is held back waits, too
         if (!FindWindow(click))
             return; // another program's
-        if (m_after.isActive()) {
-            m_after.stop();
-            m_clicked.clear();
+        // People turn the wheel over other windows than the one they type in.
+        if (!IsWheel(click)) {
+            if (m_after.isActive()) {
+                m_after.stop();
+                m_clicked.clear();
+            }
+            m_clicked.insert(click.event);
+            m_chosen = click.event;
         }
-        m_clicked.insert(click.event);
 
         qApp->installEventFilter(this); // again, so it comes before those of others
         m_clicks.push_back(click);
@@ -197,7 +201,8 @@ private:
             [&event](const Click& click) { return click.time == event.time && click.event_type == event.event_type; });
         if (made == m_clicks.end())
             return;
-        m_clicked.insert(event.event);
+        if (!IsWheel(event))
+            m_clicked.insert(event.event);
         event.mods = made->mods;   // Ctrl and Shift may be up or down again by now
         event.event = made->event; // not the menu that an earlier one closes
         event.event_x = made->event_x;
@@ -225,6 +230,8 @@ private:
         }
         return last;
     }
+
+    static bool IsWheel(const Click& click) { return click.detail >= 4 && click.detail <= 7; } // up, down, left, right
 
     static Qt::MouseButton GetButton(const Click& click)
     {
@@ -320,14 +327,14 @@ private:
     void TellWhoHasKeyboard() const
     {
         const QWindow* const focused = QGuiApplication::focusWindow();
-        if (!focused || focused != m_before || focused->type() == Qt::Popup || focused->winId() == m_pressed)
+        if (!focused || focused != m_before || focused->type() == Qt::Popup || focused->winId() == m_chosen)
             return;
         if (QApplication::activePopupWidget()) // Qt would give the keyboard back to the wrong window behind it
             return;
         const auto hasKeyboard = [this] {
             const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
                 xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
-            return answer && answer->focus == m_pressed;
+            return answer && answer->focus == m_chosen;
         };
         if (!hasKeyboard()) // as behind each turn of the wheel over another window: no program has to wait for that
             return;
@@ -338,8 +345,8 @@ private:
                 std::array<char, 20> rest{}; // all events are equally long
             } told;
             told.event.response_type = XCB_FOCUS_IN;
-            told.event.event = m_pressed;
-            xcb_send_event(m_server, false, m_pressed, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&told));
+            told.event.event = m_chosen;
+            xcb_send_event(m_server, false, m_chosen, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&told));
         }
         xcb_ungrab_server(m_server);
         xcb_flush(m_server);
@@ -348,9 +355,9 @@ private:
     void KeepKeyboard() const
     {
         const QWindow* const focused = QGuiApplication::focusWindow();
-        if (!focused || focused->winId() == m_pressed || !m_clicked.contains(xcb_window_t(focused->winId())))
+        if (!focused || focused->winId() == m_chosen || !m_clicked.contains(xcb_window_t(focused->winId())))
             return;
-        if (QWidget* const widget = FindWidget(m_pressed))
+        if (QWidget* const widget = FindWidget(m_chosen))
             widget->activateWindow();
     }
 
@@ -531,6 +538,7 @@ private:
     QTimer m_pause;                    // before the next question
     int m_questions = 0;               // that are left
     xcb_window_t m_pressed = XCB_NONE; // where the last press was, which gets the release, too
+    xcb_window_t m_chosen = XCB_NONE;  // where the last click was, which gets the keyboard
     const QWindow* m_before = nullptr; // had the keyboard at the last press, or has gone
     std::set<xcb_window_t> m_clicked;  // of late, also by the window manager's word
     QTimer m_after;                    // all clicks have come, but the keyboard may still move

@@ -69,6 +69,7 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
         desktop.manager.send_signal(signal.SIGSTOP)
         for place in places:
             program.xdo("mousemove", place["x"], place["y"], "click", 1, "sleep", 0.02, "key", "End")
+        program.xdo("mousemove", places[0]["x"], places[0]["y"], "click", 5)  # the wheel takes no keyboard
         time.sleep(0.3)
         desktop.manager.send_signal(signal.SIGCONT)
         time.sleep(awake)
