@@ -321,7 +321,8 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     const auto faces = record.FACEEBDPD == TriState::Yes ? ReadFaces(database, assetID) : QJsonArray();
     m_isComplete = m_isComplete && faces;
     const bool holdsWork = HoldsWork(record) || (faces && !faces->isEmpty());
-    if (!faces || (!holdsWork && ReadSidecar(file->GetPath()).isEmpty()) || !file->Exists(true))
+    const bool hasSidecar = !ReadSidecar(file->GetPath()).isEmpty();
+    if (!faces || (!holdsWork && !hasSidecar) || !file->Exists(true))
         return;
     const auto readLinks = [&](const auto& request) {
         std::map<int64_t, LinkStatus> links;
@@ -340,7 +341,7 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     const bool hasWords = record.RATING != 0
         || std::ranges::any_of(s_texts, [&](const auto& text) { return !(record.*text.second).isEmpty(); })
         || std::ranges::any_of(s_owners, [&](const auto& owner) { return !note[owner.numbers].toArray().isEmpty(); });
-    note["isInSidecar"_L1] = !holdsWork && hasWords; // others are there for develop settings alone
+    note["isInSidecar"_L1] = hasSidecar && hasWords; // others are there for develop settings alone
     const QString path = GetNotePath(*file, GetIdentity(*file, GetPlace(*file)));
     (holdsWork ? m_notes : m_ofSidecars)[path] = QJsonDocument(note).toJson(QJsonDocument::Compact);
     m_links[GetLinkPath(*file)]

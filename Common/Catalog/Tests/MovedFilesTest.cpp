@@ -512,6 +512,14 @@ TEST_F(MovedFilesTest, WhatWasWrittenBesideAFileComesBackFromTheTrashWithIt)
     fs::rename(trash / "developed.cr2", Pictures("developed.cr2"));
     Scan();
     EXPECT_FALSE(Entry("developed.cr2")->IsMetadataPending(LoadMode::CatalogAgain)); // nobody has said anything
+
+    ASSERT_TRUE(Entry("developed.cr2")->SetRating(3));
+    ASSERT_TRUE(EmbedCatalogData(Entry("developed.cr2")));
+    ASSERT_TRUE(Entry("developed.cr2")->SetTagged(true)); // which no file has
+    Delete("developed.cr2");
+    fs::rename(trash / "developed.cr2", Pictures("developed.cr2"));
+    Scan();
+    EXPECT_TRUE(Entry("developed.cr2")->IsMetadataPending(LoadMode::CatalogAgain)); // its stars are in no file now
 }
 
 TEST_F(MovedFilesTest, WhoGetsAnotherNameMeanwhileHasItWhenAPictureComesBackFromTheTrash)
