@@ -146,6 +146,7 @@ void CListing::Show()
     if (IFileList* list = m_browser.GetFileListController())
         list->SelectWhenListed({});
     m_keepsPlace = false;
+    m_looksForNewFiles = true;
     Browse(false);
 }
 
@@ -229,7 +230,7 @@ void CListing::StartBrowse(const CBrowseParam& param)
     m_job = m_browser.GetBrowseAndScanManager()->Browse(param, {*this, m_port});
 }
 
-// Their files are read first.
+// Their files are read first. New pictures are looked for once, however often it is listed meanwhile.
 void CListing::BrowseSavedSearches(CBrowseParam param)
 {
     if (const auto job = std::exchange(m_job, {}))
@@ -239,7 +240,7 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
         = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryTreeSavedSearchesMatchAll;
     m_threads.Start(u"Read saved searches"_s,
         [this, port = m_port, param, names = m_shown.catalog.savedSearches, data = m_browser.GetDataManager(),
-            mayScan = !m_keepsPlace && !selectAnother](auto& quit) mutable {
+            mayScan = m_looksForNewFiles && !selectAnother](auto& quit) mutable {
             const CCatalogAnswers answers;
             std::vector<CatalogQuery> toScan;
             QString damaged;
@@ -259,14 +260,19 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
                 ? orv::Str(29726, "MirellDesk couldn't connect to the catalog.") // categories seem to be gone
                 : !damaged.isEmpty() ? orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged)
                                      : QString();
-            port.Post([this, param, toScan, fault, stop = quit.GetStopToken()] {
-                if (!fault.isEmpty() && !stop.stop_requested())
+            port.Post([this, port, param, toScan, fault, stop = quit.GetStopToken()] {
+                if (stop.stop_requested())
+                    return;
+                m_looksForNewFiles = false;
+                if (!fault.isEmpty())
                     ShowListingNotice(m_browser, fault);
                 for (const CatalogQuery& query : toScan)
                     if (!stop.stop_requested())
                         CSearchPreScanDlg::Scan(m_browser, query);
-                if (stop.stop_requested())
+                if (stop.stop_requested()) { // it was listed without them
+                    port.Post([this] { FilterAgain(); });
                     return;
+                }
                 StartBrowse(param);
                 m_job->SetFault(fault); // an empty list says it, too
             });

@@ -94,7 +94,8 @@ private:
     orv::CThreadStore m_readThreads; // read files that other programs changed
 
     bool m_browsing = false;
-    bool m_reloads = false; // the last browse reads the folders anew
+    bool m_looksForNewFiles = false; // before a saved search is listed for the first time
+    bool m_reloads = false;          // the last browse reads the folders anew
     bool m_isPaused = false;
     bool m_arranging = false;
     bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part

@@ -229,6 +229,31 @@ TEST_F(ViewFilter, NothingStaysSelectedFromThePlaceBeforeWhenTheNextIsAskedForTw
     }
 }
 
+TEST_F(ViewFilter, ASavedSearchLooksForNewFilesOnceAlsoWhenItIsAskedForAgainMeanwhile)
+{
+    ASSERT_TRUE(SaveSavedSearch(u"Reds"_s,
+        {.fileMask = u"red*"_s, .isLimited = true, .folders = {m_pictures.Path()}, .catalogOnly = false},
+        m_window->m_dataManager.GetMetadataHandler()));
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path(u"Holidays"_s)));
+    struct : QObject {
+        bool eventFilter(QObject* object, QEvent* event) override
+        {
+            if (event->type() == QEvent::Show && object->inherits("CSearchPreScanDlg") && ++count == 1)
+                filter->FilterAgain();
+            return false;
+        }
+        CViewFilter* filter = nullptr;
+        int count = 0;
+    } windows;
+    windows.filter = &Filter();
+    qApp->installEventFilter(&windows);
+    Filter().SetCatalogSelection({.savedSearches = {u"Reds"_s}});
+    EXPECT_TRUE(ComesToShow({"red.jpg"}));
+    Filter().Refresh();
+    EXPECT_TRUE(ComesToShow({"red.jpg"}));
+    EXPECT_EQ(windows.count, 1);
+}
+
 TEST_F(ViewFilter, SortsNewPicturesByWhatTheScanTells)
 {
     QImage narrow(100, 200, QImage::Format_RGB32);
