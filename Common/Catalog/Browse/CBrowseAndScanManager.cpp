@@ -13,6 +13,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/CThreadStore.h"
@@ -42,6 +43,8 @@ void LoadPlaces(const CDatabaseAccess& database, const CBrowseParam& param, cons
     if ((!isCategory && manual != ListingSort::Manual::Collection) || ids.empty())
         return;
     const auto places = ReadPlaces(database, manual, ids[0]).value_or(std::unordered_map<int64_t, int>());
+    if (CReadWhileWanted::IsOver())
+        return;
     for (const DirEntryRefCountPtr& entry : listing) {
         const auto found = places.find(entry->GetAssetID(LoadMode::Loaded));
         const int place = found != places.end() && found->second > 0 ? found->second : -1;
@@ -56,6 +59,7 @@ void LoadPlaces(const CDatabaseAccess& database, const CBrowseParam& param, cons
 bool ListForCatalog(
     const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing)
 {
+    const CReadWhileWanted reading(job.GetQuitToken());
     CDirRefTable children;
     if (!CMasterList::ReadFolder(folder, job, {}, children))
         return false;
@@ -223,6 +227,7 @@ bool CBrowseAndScanManager::Private::AskCatalog(
     const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
     masterList.Clear();
+    const CReadWhileWanted reading(job->GetQuitToken());
     bool posted = false;
     const auto start = std::chrono::steady_clock::now();
     const CatalogResult result
@@ -254,6 +259,7 @@ void CBrowseAndScanManager::Private::Arrange(
 {
     const ViewDataRequest& view = param.viewData;
     const std::stop_token quit = job->GetQuitToken();
+    const CReadWhileWanted reading(quit);
     const CCatalogAnswers answers;
     ViewFilterCallbacks filter;
     {

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CImageCache.h"
 
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/PImage/Colour/CColorManager.h"
 #include "Common/Platform/Machine.h"
 #include "Common/Platform/SilentDisks.h"
@@ -119,6 +120,7 @@ public:
     {
         constexpr auto Patience = 300ms;
         const std::stop_token stop = quit.GetStopToken();
+        const CReadWhileWanted reading(stop);
         std::unique_lock guard(lock);
         const auto end = qScopeGuard([this] { // under the lock
             --workers;

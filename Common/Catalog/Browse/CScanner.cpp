@@ -15,6 +15,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/ClockTime.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Threads/Parallel.h"
@@ -140,6 +141,7 @@ bool CScanner::Scan(const CDirRefTable& batch)
         return false;
     CDirRefTable files, others; // of the others the catalog is only read
     for (const DirEntryRefCountPtr& listed : batch) {
+        const CReadWhileWanted reading(m_quit);
         const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget(true) : listed;
         if (!entry || entry->IsExcluded())
             continue;
@@ -247,8 +249,11 @@ bool CScanner::Compare(const CDirRefTable& files, Comparison& found) const
     CDatabaseAccess* const database = m_dataManager.GetDatabase();
     if (!database || files.IsEmpty())
         return false;
+    const CReadWhileWanted reading(m_quit); // a folder that isn't added now comes with the next scan
     std::vector<CDBAssetRec> asked(static_cast<size_t>(files.GetCount())), records;
     for (int i = 0; i < files.GetCount(); ++i) {
+        if (m_quit.stop_requested())
+            return false;
         CDBAssetRec& record = asked[static_cast<size_t>(i)];
         record.ASSET_ID = files[i]->GetAssetID(LoadMode::Loaded);
         record.FOLDER_ID = files[i]->GetFolderID(m_param.addToCatalog);

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Metadata/MetadataValue.h"
 
 namespace {
@@ -56,6 +57,7 @@ bool OrderNeedsFileFacts(const ViewDataRequest& view)
 void LoadRecordsInParts(CDataManager& dataManager, const CDirRefTable& entries,
     const CMetadataHandler::LoadRequest& request, const std::stop_token& quit, KnownFacts known)
 {
+    const CReadWhileWanted reading(quit);
     const auto isLoaded = [&](const IDirEntry& entry) {
         const CDBAssetRec& record = *entry.LockRecord();
         const bool hasAll = record.ASSET_ID != 0 && (record.LoadedFields & request.fields) == request.fields

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 
 #include "Common/Catalog/Model/CCatalogAnswers.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Utils/FileFormats.h"
 
 #include <thread>
@@ -29,7 +30,7 @@ CatalogResult CDatabaseAccess::Repeat(const std::function<CatalogResult()>& ask)
         return now < begin + Patience && (now < s_end.load() || now < begin + 500ms);
     };
     CatalogResult result = ask();
-    for (; IsBusy(result) && isPatient(); result = ask())
+    for (; IsBusy(result) && isPatient() && !CReadWhileWanted::IsOver(); result = ask())
         std::this_thread::sleep_for(20ms);
     CCatalogAnswers::Note(result);
     return result;

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Requests/CConnectionManager.h"
 
 #include "Common/Catalog/Requests/CatalogNotifications.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Catalog/Requests/WriteBack.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
@@ -173,7 +174,7 @@ CatalogResult CConnectionManager::ObtainConnection(
         if (m_stopping || catalog.isRetired)
             return true;
         // They are opened one after the other, so one that is given back may come sooner.
-        const bool isWorthWaiting = catalog.opening > 0 && !hasIdle();
+        const bool isWorthWaiting = catalog.opening > 0 && !hasIdle() && !CReadWhileWanted::IsOver();
         return !isWorthWaiting && catalog.hold != Hold::Exclusive && (inCallback || !catalog.exclusiveWanted);
     });
     if (m_stopping || catalog.isRetired)
@@ -181,6 +182,8 @@ CatalogResult CConnectionManager::ObtainConnection(
 
     if (catalog.claimed && !hasIdle())
         return CatalogResult::Busy; // another program wants it alone: opening one more would keep it waiting
+    if (catalog.opening > 0 && !hasIdle())
+        return CatalogResult::Busy; // nobody wants the answer any more
 
     ++catalog.users;
     const CatalogResult result = GetConnection(lock, catalog, CatalogAccess::Shared, connection);

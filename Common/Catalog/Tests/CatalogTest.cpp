@@ -405,6 +405,31 @@ TEST_F(CatalogTest, WhatScansReadBeforeAChangeNeverHidesIt)
     EXPECT_EQ(picture->GetRating(LoadMode::CatalogAgain), 3);
 }
 
+TEST_F(CatalogTest, AWindowThatClosesDoesntWaitForABusyCatalog)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        WritePicture(name);
+    Open();
+    CDBConnection other;
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        CConnectionManager::Get().CloseCatalog(data->GetCatalogPath());
+        return other.Connect(data->GetCatalogPath(), CatalogAccess::Exclusive) == CatalogResult::Success;
+    }));
+    CBrowseParam folder;
+    folder.entries.Add(Entry(""));
+    const auto job = manager->BrowseAndScan({folder}, {}, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Scanning; }));
+    QTest::qWait(200); // it asks for the first picture
+    const auto closed = std::chrono::steady_clock::now();
+    manager.reset();
+    EXPECT_LT(std::chrono::steady_clock::now() - closed, std::chrono::seconds(4));
+
+    ASSERT_EQ(other.Disconnect(), CatalogResult::Success);
+    manager = std::make_unique<CBrowseAndScanManager>(*data);
+    Scan();
+    EXPECT_NE(Entry("c.jpg")->GetAssetID(LoadMode::CatalogAgain), 0);
+}
+
 TEST_F(CatalogTest, ThePlaceOfAPictureGoesFromFileAndCatalog)
 {
     WritePicture("a.jpg");

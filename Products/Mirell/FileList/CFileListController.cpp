@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -128,6 +129,7 @@ void CFileListController::FindExcludedFolders()
     m_threads.QuitThread(m_exclusionSearch, false);
     m_exclusionSearch
         = m_threads.Start(QStringLiteral("Excluded folders"), [this, port = m_port, groups = GetGroups()](auto& quit) {
+              const CReadWhileWanted reading(quit.GetStopToken());
               IdSet asked, excluded;
               for (const auto& entry : groups->GetAllEntries()) {
                   if (quit.IsQuitRequested())

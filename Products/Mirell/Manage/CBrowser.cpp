@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostSettings.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -383,6 +384,7 @@ void CBrowser::DescribeToStatusBar()
     Workers().Start(u"Status bar"_s,
         [=, this, port = Port(), stop = m_describing.get_token(), listed = m_totalSize,
             hasBasket = m_basket != nullptr](auto&) {
+            const CReadWhileWanted reading(stop);
             const QString size = hasBasket ? DescribeTotalSize(basket, stop) : listed;
             const QString facts = size.isEmpty() ? counted : u"%1 (%2)"_s.arg(counted, size);
             const QStringList all = QStringList(facts) + DescribeSelection(items, date, stop);

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -139,6 +140,7 @@ void CMediaModeViewFilter::Run(Request request)
     Q_EMIT Started();
     m_runner.Run(
         [this, port = m_port, &data = m_data, request = std::move(request)](const std::stop_token& stop) mutable {
+            const CReadWhileWanted reading(stop);
             const auto began = Clock::now();
             const auto answer = [&](const std::shared_ptr<const MediaListing>& listing) {
                 const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - began);

@@ -1,6 +1,7 @@
 #include "Products/Mirell/People/CFaceListSource.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Faces/TestSettings.h"
 
 using namespace std::chrono_literals;
@@ -65,6 +66,7 @@ void CFaceListSource::Load()
     m_runner.Run([this, round = ++m_round, port = m_port, query = m_query, people = m_document.People(),
                      &data = m_document.GetDataManager(), folders = m_document.GetFolderFilter(),
                      isFirst = m_isFirst](const std::stop_token& stop) {
+        const CReadWhileWanted reading(stop);
         const auto began = Clock::now();
         DelayForTesting(QStringLiteral("PeopleModeApplyTestingDelay"));
         const std::function<void(FaceListItems)> deliver = [&](FaceListItems items) {

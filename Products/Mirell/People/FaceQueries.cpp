@@ -18,15 +18,6 @@ Cancelled AskStop(const std::stop_token& stop)
     return [stop] { return stop.stop_requested(); };
 }
 
-// A window that closes doesn't wait until others give the catalog back.
-template<class Ask, class... Arguments>
-bool Insist(const FaceQuery& query, const Ask& request, Arguments&&... arguments)
-{
-    return CFaceCatalog(query.database).Do([&](CAssetDatabase* catalog) {
-        return query.stop.stop_requested() ? CatalogResult::Cancelled : request(catalog, arguments...);
-    });
-}
-
 bool IsShown(const FaceQuery& query, int64_t folderID)
 {
     return query.folderIDs.empty() || std::ranges::binary_search(query.folderIDs, folderID);
@@ -74,9 +65,10 @@ bool ListNamedPeople(const FaceQuery& query)
         query.deliver(items); // the names at once, the numbers later
 
     CDBFolderPersonFaces folders;
-    if (!Insist(query, Request::GetAllFolderPersonFaceAssetList,
-            static_cast<uint32_t>(SearchFlag::ConfirmedLinks | SearchFlag::SuggestedLinks), folders,
-            AskStop(query.stop)))
+    if (!CFaceCatalog(query.database)
+             .Do(Request::GetAllFolderPersonFaceAssetList,
+                 static_cast<uint32_t>(SearchFlag::ConfirmedLinks | SearchFlag::SuggestedLinks), folders,
+                 AskStop(query.stop)))
         return false;
     struct Counts {
         int64_t faces = 0, suggestions = 0;
@@ -103,16 +95,14 @@ bool ListNamedPeople(const FaceQuery& query)
 
 bool ListPersonFaces(const FaceQuery& query, PersonID personID, PersonFaces which)
 {
+    const CFaceCatalog catalog(query.database);
     const uint32_t links = which == PersonFaces::Named ? SearchFlag::ConfirmedLinks : SearchFlag::SuggestedLinks;
     const QString name = query.people.Persons().GetPersonName(personID).value_or(QString());
     FaceListItems items;
     for (const int64_t folderID : query.folderIDs.empty() ? std::vector<int64_t>{0} : query.folderIDs) {
         std::vector<CDBFaceAssetRec> faces;
-        const auto ask = [&](CAssetDatabase* catalog) {
-            faces = {};
-            return Request::GetPersonFaceAssetList(catalog, Request::WhichFaces{personID, folderID, links}, faces);
-        };
-        if (!Insist(query, ask))
+        if (query.stop.stop_requested()
+            || !catalog.Read(Request::GetPersonFaceAssetList, faces, Request::WhichFaces{personID, folderID, links}))
             return false;
         for (const CDBFaceAssetRec& face : faces)
             items.push_back({.id = face.faceID.value,
@@ -128,10 +118,11 @@ bool ListPersonFaces(const FaceQuery& query, PersonID personID, PersonFaces whic
 
 bool ListUnnamedFaces(const FaceQuery& query)
 {
+    const CFaceCatalog catalog(query.database);
     CDBFacesByDescriptor descriptors;
     std::vector<CDBFaceRelatedInfo> manual;
-    if (!Insist(query, Request::GetUnnamedFaceDescriptors, descriptors, AskStop(query.stop))
-        || !Insist(query, Request::GetUnnamedManualFaces, manual, AskStop(query.stop)))
+    if (!catalog.Do(Request::GetUnnamedFaceDescriptors, descriptors, AskStop(query.stop))
+        || !catalog.Do(Request::GetUnnamedManualFaces, manual, AskStop(query.stop)))
         return false;
     FaceListItems items;
     items.reserve(descriptors.size() + manual.size());

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Sound/SoundPlayer.h"
 
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/Image.h"
 #include "Products/Mirell/SlideShow/FileSlides.h"
@@ -20,6 +21,7 @@ void SoundPlayer::LookForNote(const DirEntryRefCountPtr& picture)
     if (!picture || !picture->IsImage())
         return;
     m_lookThreads.Start(QStringLiteral("Look for a note"), [this, port = m_port, picture](auto& quit) {
+        const CReadWhileWanted reading(quit.GetStopToken());
         if (!orv::WaitForDisk(picture->GetPath(), quit.GetStopToken()))
             return;
         port.Post([=, this, hasNote = picture->HasAudio(LoadMode::CatalogOrFile), stop = quit.GetStopToken()] {

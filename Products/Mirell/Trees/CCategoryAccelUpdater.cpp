@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -101,7 +102,8 @@ bool CCategoryAccelUpdater::eventFilter(QObject* /*watched*/, QEvent* event)
 
 void CCategoryAccelUpdater::Read()
 {
-    m_threads.Start(u"Category keys"_s, [this, port = m_port, &data = *m_browser.GetDataManager()](auto&) {
+    m_threads.Start(u"Category keys"_s, [this, port = m_port, &data = *m_browser.GetDataManager()](auto& quit) {
+        const CReadWhileWanted reading(quit.GetStopToken());
         const CCatalogAnswers answers;
         std::unordered_map<int32_t, CDBAccelRec> records;
         if (!data.GetDatabase()

@@ -4,11 +4,13 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CHistoryItem.h"
 #include "Products/Mirell/ViewFilter/ManualPlaces.h"
@@ -99,8 +101,8 @@ CListingOrder::CListingOrder(IBrowser& browser)
 CListingOrder::~CListingOrder()
 {
     m_port.Close();
-    m_writeThreads.QuitAll(true);
-    m_readThreads.QuitAll(true);
+    LeaveSmallWork(m_writeThreads); // another program may hold the catalog for long
+    LeaveSmallWork(m_readThreads);
 }
 
 // Sorting
@@ -149,6 +151,7 @@ void CListingOrder::Recall(const CHistoryItem& shown)
             auto& quit) {
             if (written.valid()) // one may come back at once
                 written.wait();
+            const CReadWhileWanted reading(quit.GetStopToken());
             const CCatalogAnswers answers;
             const FolderSortOrder stored = container.ReadSort(*data);
             if (!answers.AreComplete()) // it may have one, which the order of now would replace
