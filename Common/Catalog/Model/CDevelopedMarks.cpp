@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CEditedMarks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
@@ -12,6 +13,36 @@
 #include "Common/Platform/Files.h"
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
+
+namespace {
+
+// Who copies the original back does so without the catalog. That reads the faces again that the file names; if there
+// are none, it still has all of them where the settings have put them.
+bool AreFacesReadAgain(const IDirEntry& picture)
+{
+    std::vector<CDBFaceRec> faces;
+    CDatabaseAccess* const database = picture.GetDataManager()->GetDatabase();
+    const auto file = ReadFileMetadata(picture.GetPath());
+    if (!file || !database
+        || database->Insist(CDatabaseRequestManager::GetAssetFaceList, picture.GetAssetID(LoadMode::Catalog), faces)
+            != CatalogResult::Done)
+        return false;
+    const OrvMetadata own = (*file)->GetOwn();
+    const OrvMetadataItem *const ours = own.FindItem(OwnKey::Regions),
+                                 *const others = own.FindItem(OwnKey::ForeignRegions);
+    CRegions regions = ours ? CRegions::Parse(ours->GetText(), CRegions::Kind::Own)
+        : others            ? CRegions::Parse(others->GetText(), CRegions::Kind::Foreign)
+                            : CRegions();
+    if (!ours)
+        regions.Turn((*file)->GetExif().GetInteger(ExifTag::Orientation, 1));
+    return std::ranges::any_of(regions.regions, [&](const FaceRegion& region) {
+        return std::ranges::any_of(faces, [&](const CDBFaceRec& face) { // that one counts from the bottom
+            return std::hypot(region.x - face.display.x, 1 - region.y - region.height - face.display.y) < 0.01;
+        });
+    });
+}
+
+} // namespace
 
 QSize GetUndevelopedSize(const IDirEntry& picture)
 {
@@ -26,22 +57,24 @@ CDevelopedMarks::CDevelopedMarks(
     , m_toOriginal(m_move)
     , m_toBefore(m_move)
     , m_toNow(m_move)
+    , m_leftFaces(m_move)
 {
     const auto known = picture->CanSave() || isRestored ? CEditedMarks::GetMove(*picture) : QTransform();
     const bool isOriginal = !known && HasOriginalPixels(picture->GetPath()); // whatever its settings say
     const auto ours = known || isOriginal ? std::nullopt : GetLastEdit(picture->GetPath());
     const QTransform edited = ours ? ours->move : known.value_or(QTransform());
-    const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}),
-                               first = isOriginal ? none : orv::ReadDevelopGeometry(before),
-                               last = orv::ReadDevelopGeometry(now);
+    const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}), stored = orv::ReadDevelopGeometry(before),
+                               first = isOriginal ? none : stored, last = orv::ReadDevelopGeometry(now);
+    m_areFacesLeft = first != stored && !AreFacesReadAgain(*picture);
     m_areCertain = known || isOriginal;
     m_areElsewhere = first != last || !edited.isIdentity();
-    if (!m_areElsewhere) // mostly: no file is opened for it
+    if (!m_areElsewhere && !m_areFacesLeft) // mostly: no file is opened for it
         return;
     const QSize size = isRestored
         ? orv::GetUndevelopedSize(*orv::OpenImageShared(COriginalsController::GetOriginalPath(picture->GetPath())))
         : GetUndevelopedSize(*picture);
     m_move = {first, last, size};
+    m_leftFaces = {stored, last, size};
     m_toBefore = {none, first, size};
     m_toNow = {none, last, size};
     m_toOriginal = {first, none, size};
@@ -114,7 +147,9 @@ void CDevelopedMarks::MoveFaces() const
 {
     const auto work = m_picture->GetDataManager()->GetFaceWork();
     const auto toDeveloped = [this](const QPointF& point) { return m_toDeveloped.map(point); };
-    if (work && m_areElsewhere)
+    if (work && m_areFacesLeft)
+        work->OnPixelsMoved(m_picture, [&](const QRectF& place) { return m_leftFaces.Map(place); });
+    else if (work && m_areElsewhere)
         work->OnPixelsMoved(m_picture, [&](const QRectF& place) {
             return m_move.Map(orv::MoveBox(place, m_fileSize, m_move.GetSizeBefore(), toDeveloped));
         });

@@ -32,7 +32,9 @@ private:
     DirEntryRefCountPtr m_picture;
     orv::CDevelopMove m_move, m_toOriginal; // from before
     orv::CDevelopMove m_toBefore, m_toNow;  // from the original
+    orv::CDevelopMove m_leftFaces;
     QSize m_fileSize;
     QTransform m_toDeveloped;                          // from the file, when it was edited since
     bool m_areElsewhere = false, m_areCertain = false; // others may have cropped the file
+    bool m_areFacesLeft = false;                       // the catalog's lie as the settings say, and the file doesn't
 };

@@ -113,6 +113,12 @@ TEST_F(PeopleTest, FacesStayWhereTheyAreInADevelopedPictureAlsoWhenNobodySearche
     const CDBFaceRec last = develop({0, 0, 1, 1});
     expectAt(last, {0.1, 0.1, 0.2, 0.2});
     EXPECT_EQ(last.FACE_ID, drawn);
+
+    // Others copy the original back, in which nobody is named.
+    develop({0, 0, 0.5, 0.5});
+    WritePicture("below/c.jpg");
+    expectAt(develop({0, 0, 1, 1}), {0.1, 0.1, 0.2, 0.2});
+
     const CEditedMarks marks(picture);
     WritePicture("below/c.jpg", 30); // Edit has kept its left half
     marks.Move({60, 40}, {30, 40}, {});
