@@ -38,7 +38,13 @@ void CEditedMarks::Move(QSize before, QSize now, const QTransform& points) const
     if (const auto work = m_picture->GetDataManager()->GetFaceWork(); work && !places.isIdentity()) {
         m_picture->Exists(true);
         m_picture->GetWidth(LoadMode::FileAndStore); // names go into the file with its size: no folder may be watched
-        work->OnPixelsMoved(m_picture, [&](const QRectF& place) { return orv::MoveBox(place, before, now, move); });
+        // A layered file is edited undeveloped; its faces lie where its settings put them.
+        const QString settings
+            = m_picture->CanSave() ? QString() : m_picture->GetDevelopSettings(LoadMode::CatalogOrFile);
+        const orv::DevelopGeometry none = orv::ReadDevelopGeometry({}), shown = orv::ReadDevelopGeometry(settings);
+        const orv::CDevelopMove toEdited(shown, none, before), toShown(none, shown, now);
+        work->OnPixelsMoved(m_picture,
+            [&](const QRectF& place) { return toShown.Map(orv::MoveBox(toEdited.Map(place), before, now, move)); });
     }
 }
 

@@ -156,6 +156,7 @@ TEST_F(PeopleTest, FacesAreInTheirPlacesWhenTheOriginalOfALayeredFileIsRestored)
         save({now, 40});
         originals.OnReplaced(picture->GetPath());
         marks.Move({before, 40}, {now, 40}, {});
+        EXPECT_TRUE(EmbedFaceRegions(picture, people->Persons()));
     };
     for (const bool isTurned : {false, true}) {
         crop(60, 45);
@@ -164,9 +165,15 @@ TEST_F(PeopleTest, FacesAreInTheirPlacesWhenTheOriginalOfALayeredFileIsRestored)
         if (isTurned) {
             ASSERT_TRUE(CImageProxyUtil::Turn(picture, 90));
             EXPECT_EQ(getPlace(), QRect(70, 20, 20, 40));
+            crop(30, 20);
+            EXPECT_EQ(getPlace(), QRect(70, 30, 20, 60)) << "it is edited as it lies in its file";
         }
         ASSERT_TRUE(originals.RestoreOriginal(picture));
         EXPECT_EQ(getPlace(), QRect(10, 10, 20, 20));
+        const auto inFile = ReadFaceRegions(picture);
+        ASSERT_TRUE(inFile && inFile->regions.size() == 1);
+        EXPECT_NEAR(inFile->regions[0].x, 0.1, 0.01);
+        EXPECT_NEAR(inFile->regions[0].width, 0.2, 0.01);
     }
 
     // Whom its file doesn't name waits to be written.

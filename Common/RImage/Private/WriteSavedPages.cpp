@@ -43,6 +43,8 @@ public:
         , m_isAnimation(source && source->GetPageCount() > 1 && source->IsAnimated())
         , m_isOverSource(IsSameFile(params.sourcePath, params.targetPath))
     {
+        if (m_params.document && m_source && m_source->IsLayeredDocument()) // its layers are edited undeveloped
+            m_source->SetDevelopSettings(QStringLiteral(""));
     }
 
     int Run()
