@@ -81,8 +81,7 @@ CDevelopedMarks::CDevelopedMarks(
     const QSize developed = m_fileSize = m_move.GetSizeBefore();
     if (edited.isIdentity())
         return;
-    orv::Image file(picture->GetPath());
-    m_fileSize = ours ? ours->size : QSize(file.GetNativeWidth(), file.GetNativeHeight());
+    m_fileSize = ours ? ours->size : orv::GetUndevelopedSize(*orv::OpenImageShared(picture->GetPath()));
     m_toDeveloped = QTransform::fromScale(1.0 / m_fileSize.width(), 1.0 / m_fileSize.height()) * edited.inverted()
         * QTransform::fromScale(developed.width(), developed.height());
 }

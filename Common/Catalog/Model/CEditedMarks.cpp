@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/PImage/Develop/Geometry/CDevelopMove.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 
 CEditedMarks::CEditedMarks(const DirEntryRefCountPtr& picture)
@@ -15,8 +16,8 @@ CEditedMarks::CEditedMarks(const DirEntryRefCountPtr& picture)
     const auto ours = m_edited ? std::nullopt : GetLastEdit(m_picture->GetPath());
     if (!ours || HasOriginalPixels(m_picture->GetPath()))
         return;
-    orv::Image file(m_picture->GetPath());
-    if (QSize(file.GetNativeWidth(), file.GetNativeHeight()) == ours->size) // others have only retouched it
+    const QSize now = orv::GetUndevelopedSize(*orv::OpenImageShared(m_picture->GetPath()));
+    if (now == ours->size) // others have only retouched it
         m_edited = ours->move;
 }
 

@@ -6,6 +6,7 @@
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -192,8 +193,8 @@ orv::Result<> WriteEditedMove(const QString& path, const QTransform& move)
     for (const double value :
         {move.m11(), move.m12(), move.m13(), move.m21(), move.m22(), move.m23(), move.m31(), move.m32(), move.m33()})
         parts << QString::number(value, 'g', 12);
-    orv::Image image(path);
-    parts << QString::number(image.GetNativeWidth()) << QString::number(image.GetNativeHeight());
+    const QSize size = orv::GetUndevelopedSize(*orv::OpenImageShared(path));
+    parts << QString::number(size.width()) << QString::number(size.height());
     OrvMetadata values;
     values.Set(EditedMoveKey, parts.join(u' '));
     return WriteBesideOriginal(path, values);
