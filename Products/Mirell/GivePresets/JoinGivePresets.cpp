@@ -8,6 +8,7 @@
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Trees/Assignment.h"
 
 #include <QMenu>
 
@@ -68,6 +69,7 @@ private:
                                           .isNoted = true}),
                 .faces = FacesThere::AreKnown});
         });
+        ShowWhereListed(files);
         AreDialogsDismissed() ? note.Leave() : note.Forget(); // who ends the session doesn't see which are left
     }
 
