@@ -41,10 +41,13 @@ def main(build):
             program.menu("Tools", "Sound", "Audio note…")
             program.wait_title(f"Audio note for {name}")
 
-        def record():
+        def begin_recording():
             program.click("Record")
             wait_for(lambda: any(program.places(f"0:0{seconds}.{tenth}") for seconds in (1, 2, 3) for tenth in range(10)),
                      "a second of sound")
+
+        def record():
+            begin_recording()
             program.click("Stop")
             program.find("Play")
 
@@ -106,6 +109,14 @@ def main(build):
         wait_for(lambda: not embedded().stat().st_size, "the picture without a note")
         wait_for(lambda: (desktop.home / ".local/share/Trash/files/boat.wav").exists(), "the note in the trash")
         assert pixels() == before
+
+        # The session ends while somebody speaks.
+        edit("boat.jpg")
+        begin_recording()
+        program.close()
+        length, pitch = read_sound(embedded())
+        assert length > 1 and abs(pitch - 500) < 5, (length, pitch)
+        program = desktop.start("MirellDesk", folder)
 
         # Without a sound system the note can still be changed.
         server.kill()

@@ -6,7 +6,9 @@
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -555,12 +557,16 @@ void CDlgAudioEditor::accept()
 
 void CDlgAudioEditor::reject()
 {
-    if (m_activity == Activity::Saving && m_mayAsk)
+    if (m_activity == Activity::Saving)
         return;
     Stop();
-    if (m_activity == Activity::Recording && m_mayAsk) // it becomes the note first
+    if (m_activity == Activity::Recording) // it becomes the note first
         return;
-    if (m_isModified && !m_note.IsEmpty() && m_mayAsk) {
+    if (m_isModified && !m_note.IsEmpty() && !m_mayAsk) {
+        if (!orv::StaysSilent(m_picture->GetPath()) && SaveNote(*m_picture, m_note) != AudioNoteSaved::No)
+            return CMirellDialog::accept();
+        NoteCutOffWork({windowTitle()});
+    } else if (m_isModified && !m_note.IsEmpty()) {
         const MessageAnswer answer
             = MirellMessageBox(this, Str(1276, "Save the changes to this audio note?"), MessageButtons::YesNoCancel,
                 MessageIcon::Question, {.action = Str(268313, "Save"), .refusal = Str(268339, "Don't save")});
@@ -572,7 +578,7 @@ void CDlgAudioEditor::reject()
     CMirellDialog::reject();
 }
 
-// A program that ends closes its dialogs and asks nothing.
+// A program that ends closes its dialogs until they are gone, and asks nothing: what was recorded is saved.
 void CDlgAudioEditor::closeEvent(QCloseEvent* event)
 {
     m_mayAsk = event->spontaneous();
