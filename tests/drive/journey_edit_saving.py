@@ -108,10 +108,12 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A logout keeps the work beside the picture. Called off, it leaves the picture unsaved; the next one asks nothing.
     logout = Logout(desktop)
-    [kept] = make_pictures(desktop.home / "Pictures/Logout", 1)
-    program = desktop.start("MirellDesk", "--edit", kept)
-    program.find("900 × 600, 24 bit")
-    duplicate()
+    kept, _ = make_pictures(desktop.home / "Pictures/Logout", 2)
+    program = desktop.start("MirellDesk", kept.parent)
+    program.click_row(kept.name)
+    program.keys("ctrl+a")
+    program.menu("File", "Open as layers")
+    program.find("Not saved")
     logout.tell("save")
     wait_for(lambda: list(kept.parent.glob("*(unsaved).orvc")), "the work beside it")
     logout.tell("cancel")

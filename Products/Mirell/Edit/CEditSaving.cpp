@@ -117,6 +117,7 @@ CEditSaving::CEditSaving(IViewerHost& host)
             // Who presses the key while a step is still being worked out counts on its being saved.
             [this, kind = kind](CmdUI& ui) { ui.enabled = CanSave(kind) || m_edit.Session().Worker().IsBusy(); });
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CEditSaving::OnLogout, Qt::DirectConnection);
+    connect(&m_edit.Session().History(), &CEditHistory::Changed, this, [this] { m_rescued.clear(); });
     RescueWithoutDisplay([saving = QPointer<CEditSaving>(this)] {
         if (saving && saving->HasUnsavedWork())
             saving->Rescue();
@@ -387,16 +388,14 @@ void CEditSaving::Rescue()
     const QString stem = ReplaceFileExtension(GetFileNamePart(path), {}).left(60); // any script, within 255 bytes
     const QString name = Str(129021, "%1 (unsaved)").arg(stem) + u".orvc"_s;
     const DocumentState document = m_edit.Session().Document()->GetState();
-    const uint64_t pictureId = m_edit.Session().History().GetPictureId();
-    if (pictureId != 0 && pictureId == m_rescued.pictureId && !StaysSilent(m_rescued.path)
-        && FileExists(m_rescued.path))
+    if (!m_rescued.isEmpty() && !StaysSilent(m_rescued) && FileExists(m_rescued))
         return; // the logout goes on
     for (const QString& folder : FoldersFor(path)) {
         if (StaysSilent(folder) || m_edit.Source().drives.HasLost(folder)) // a share whose server is gone never answers
             continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), document, false)) == PlugInOk)
-            return void(m_rescued = {pictureId, target});
+            return void(m_rescued = target);
     }
     NoteCutOffWork({Str(3415, "Saving %1").arg(m_edit.GetFile()->GetDisplayName())}); // it could be written nowhere
 }

@@ -49,10 +49,7 @@ private:
     CEditHost& m_edit;
     bool m_isSaving = false;
     std::shared_ptr<const CKnownFile> m_written; // the file of the last save
-    struct {
-        uint64_t pictureId = 0; // of the history, which gives no number twice
-        QString path;
-    } m_rescued;
+    QString m_rescued; // the file that has the unsaved work, as long as nothing is done to the picture
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look at the file
 };
