@@ -6,6 +6,7 @@
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/PImage/Develop/Settings/DevelopSettingsText.h"
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
@@ -182,9 +183,13 @@ std::optional<LastEdit> GetLastEdit(const QString& path)
 {
     const OrvMetadata values = ReadBesideOriginal(path);
     const QStringList parts = TextsOf(values, EditedMoveKey).value(0).split(u' ');
-    if (parts.size() < PartsOfMove + 2 || parts[0] != TextsOf(values, PixelSumKey).value(0)) // developed since
+    const QString sum = TextsOf(values, PixelSumKey).value(0);
+    if (parts.size() >= PartsOfMove + 2 && parts[0] == sum)
+        return LastEdit{ToMove(parts), {parts[PartsOfMove].toInt(), parts[PartsOfMove + 1].toInt()}};
+    if (sum.isEmpty() || sum != TextsOf(values, OwnKey::DevelopSettingsUsed).value(0))
         return {};
-    return LastEdit{ToMove(parts), {parts[PartsOfMove].toInt(), parts[PartsOfMove + 1].toInt()}};
+    const orv::DevelopSettingsText developed(TextsOf(values, OwnKey::DevelopSettings).value(0)); // and not edited
+    return LastEdit{{}, developed.GetCroppedSize()};
 }
 
 orv::Result<> WriteEditedMove(const QString& path, const QTransform& move)

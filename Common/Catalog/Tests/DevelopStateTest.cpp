@@ -307,6 +307,10 @@ TEST_F(DevelopStateTest, WhatIsMarkedInAPictureStaysThereHoweverItIsDeveloped)
     editElsewhere(30);
     edit({0, 0, 20, 20}, 180);
     EXPECT_EQ(restore(), all);
+    develop({0, 0, 0.5, 0.5});
+    editElsewhere(30);
+    edit({0, 0, 20, 20}, 180);
+    EXPECT_EQ(restore(), all);
 
     // Others have marked somebody else meanwhile.
     develop({0, 0, 0.5, 0.5});
