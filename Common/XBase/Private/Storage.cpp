@@ -101,7 +101,15 @@ DataHeader Storage::ReadHeader() const
     DataHeader now;
     if (At(Data).Read(0, &now, sizeof now) != sizeof now)
         throw Failure(NotADataFile, "The table's file has lost its header");
+    CheckLengths(now);
     return now;
+}
+
+// Whoever has the table open has made room for rows of this length. It never changes in one file.
+void Storage::CheckLengths(const DataHeader& now) const
+{
+    if (now.headerLength != header.headerLength || now.rowLength != header.rowLength)
+        throw Failure(NotADataFile, "The table's file has got another header");
 }
 
 void Storage::Look(const DataHeader& now)
@@ -583,7 +591,10 @@ void Storage::HealInMemory()
         m_patches.push_back({static_cast<Part>(entry.part), entry.offset, {bytes, bytes + entry.length}});
         at += entry.length;
     }
-    Read(Data, 0, &header, sizeof header);
+    DataHeader healed;
+    Read(Data, 0, &healed, sizeof healed);
+    CheckLengths(healed);
+    header = healed;
     uint32_t stamp = 0;
     Read(Index, offsetof(TagHeader, stamp), &stamp, sizeof stamp);
     const uint32_t counter = header.counter;

@@ -148,6 +148,7 @@ private:
 
     [[nodiscard]] bool IsStable() const { return m_changeLocks > 0 || m_readLocked || m_withoutLooking || IsAlone(); }
     [[nodiscard]] DataHeader ReadHeader() const;
+    void CheckLengths(const DataHeader& now) const;
     void Look(const DataHeader& now);
     void Refresh();
     void LockChanges(File::Lock kind);

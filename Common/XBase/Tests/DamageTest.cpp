@@ -94,6 +94,34 @@ TEST(Damage, FilesThatAreCutWhileTheyAreUsedDontEndTheProgram)
         }
 }
 
+TEST(Damage, ATableThatIsOverwrittenByALongerOneWhileItIsOpenIsRefused)
+{
+    for (const bool readOnly : {false, true}) {
+        QTemporaryDir folder{FastFolder()};
+        const std::string path = folder.filePath("table").toStdString();
+        Code4 engine;
+        ASSERT_EQ(AppendRow(*CreateModelTable(engine, path.c_str()), {false, "name", 1, ""}), Done);
+        engine.readOnly = readOnly;
+        const auto table = engine.open(path);
+        ASSERT_EQ(table->go(1), Done);
+
+        QFile file(folder.filePath("table.dbf"));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        Private::DataHeader header;
+        ASSERT_EQ(file.read(reinterpret_cast<char*>(&header), sizeof header), sizeof header);
+        header.rowLength = 60'000;
+        header.counter += 2;
+        file.seek(0);
+        file.write(reinterpret_cast<const char*>(&header), sizeof header);
+        file.resize(1'000'000);
+        file.close();
+        EXPECT_EQ(table->go(1), NotADataFile);
+        EXPECT_EQ(table->top(), NotADataFile);
+        if (!readOnly)
+            EXPECT_EQ(AppendRow(*table, {false, "name", 2, ""}), NotADataFile);
+    }
+}
+
 TEST(Damage, AnEmptiedMemoFileIsRefused)
 {
     QTemporaryDir folder{FastFolder()};
