@@ -22,6 +22,7 @@
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
 
 #include <QApplication>
+#include <QPointer>
 #include <QTimer>
 
 #include <unordered_set>
@@ -260,19 +261,21 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
                 ? orv::Str(29726, "MirellDesk couldn't connect to the catalog.") // categories seem to be gone
                 : !damaged.isEmpty() ? orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged)
                                      : QString();
-            port.Post([this, port, param, toScan, fault, stop = quit.GetStopToken()] {
+            port.Post([this, param, toScan, fault, stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
                 m_looksForNewFiles = false;
                 if (!fault.isEmpty())
                     ShowListingNotice(m_browser, fault);
+                // Else the window has gone meanwhile, or something else was chosen.
+                const auto isStillShown = [this, self = QPointer(this)] { return self && !m_looksForNewFiles; };
                 for (const CatalogQuery& query : toScan)
-                    if (!stop.stop_requested())
+                    if (isStillShown())
                         CSearchPreScanDlg::Scan(m_browser, query);
-                if (stop.stop_requested()) { // it was listed without them
-                    port.Post([this] { FilterAgain(); });
+                if (!isStillShown())
                     return;
-                }
+                if (stop.stop_requested()) // it was listed without them
+                    return FilterAgain();
                 StartBrowse(param);
                 m_job->SetFault(fault); // an empty list says it, too
             });

@@ -231,9 +231,13 @@ TEST_F(ViewFilter, NothingStaysSelectedFromThePlaceBeforeWhenTheNextIsAskedForTw
 
 TEST_F(ViewFilter, ASavedSearchLooksForNewFilesOnceAlsoWhenItIsAskedForAgainMeanwhile)
 {
-    ASSERT_TRUE(SaveSavedSearch(u"Reds"_s,
-        {.fileMask = u"red*"_s, .isLimited = true, .folders = {m_pictures.Path()}, .catalogOnly = false},
-        m_window->m_dataManager.GetMetadataHandler()));
+    const TestPictures others;
+    const auto save = [&](const QString& name, const QString& mask, const TestPictures& pictures) {
+        return SaveSavedSearch(name,
+            {.fileMask = mask, .isLimited = true, .folders = {pictures.Path()}, .catalogOnly = false},
+            m_window->m_dataManager.GetMetadataHandler());
+    };
+    ASSERT_TRUE(save(u"Reds"_s, u"red*"_s, m_pictures) && save(u"Blues"_s, u"blue*"_s, others));
     ASSERT_TRUE(m_window->Browse(m_pictures.Path(u"Holidays"_s)));
     struct : QObject {
         bool eventFilter(QObject* object, QEvent* event) override
@@ -247,11 +251,14 @@ TEST_F(ViewFilter, ASavedSearchLooksForNewFilesOnceAlsoWhenItIsAskedForAgainMean
     } windows;
     windows.filter = &Filter();
     qApp->installEventFilter(&windows);
+    Filter().SetCatalogSelection({.savedSearches = {u"Reds"_s, u"Blues"_s}});
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "red.jpg"}));
+    Filter().Refresh();
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "red.jpg"}));
+    EXPECT_EQ(windows.count, 2) << "one for each";
     Filter().SetCatalogSelection({.savedSearches = {u"Reds"_s}});
     EXPECT_TRUE(ComesToShow({"red.jpg"}));
-    Filter().Refresh();
-    EXPECT_TRUE(ComesToShow({"red.jpg"}));
-    EXPECT_EQ(windows.count, 1);
+    EXPECT_EQ(windows.count, 3) << "asked for anew";
 }
 
 TEST_F(ViewFilter, SortsNewPicturesByWhatTheScanTells)
