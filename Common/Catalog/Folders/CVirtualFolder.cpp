@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -87,7 +88,7 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
         if (m_record.FOLDER_ID != 0)
             return m_record;
         // Who has just waited in vain has done so for the folders above this one, too: they may be known.
-        if (!create && WasJustBusy(*m_pDataManager, 100ms)) {
+        if (!create && (CReadWhileWanted::IsOver() || WasJustBusy(*m_pDataManager, 100ms))) {
             CCatalogAnswers::NoteMissing();
             return {};
         }
@@ -107,7 +108,8 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
             m_record = record;
         else if (answers.AreComplete())
             m_looked = Clock::now();
-        else if (!create) // a full disk refuses what is to be added, but answers
+        // A full disk refuses what is to be added, but answers; and others still wait when this one has given up.
+        else if (!create && !CReadWhileWanted::IsOver())
             NoteBusy(*m_pDataManager);
         return m_record;
     }

@@ -407,7 +407,7 @@ TEST_F(CatalogTest, WhatScansReadBeforeAChangeNeverHidesIt)
 
 TEST_F(CatalogTest, AWindowThatClosesDoesntWaitForABusyCatalog)
 {
-    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg", "below/d.jpg"})
         WritePicture(name);
     Open();
     CDBConnection other;
@@ -425,6 +425,9 @@ TEST_F(CatalogTest, AWindowThatClosesDoesntWaitForABusyCatalog)
     EXPECT_LT(std::chrono::steady_clock::now() - closed, std::chrono::seconds(4));
 
     ASSERT_EQ(other.Disconnect(), CatalogResult::Success);
+    const CCatalogAnswers answers;
+    EXPECT_EQ(Entry("below")->GetCatalogFolderID(false), 0);
+    EXPECT_TRUE(answers.AreComplete()) << "others don't wait any more, either";
     manager = std::make_unique<CBrowseAndScanManager>(*data);
     Scan();
     EXPECT_NE(Entry("c.jpg")->GetAssetID(LoadMode::CatalogAgain), 0);
