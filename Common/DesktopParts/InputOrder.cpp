@@ -336,7 +336,7 @@ private:
                 xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
             return answer && answer->focus == m_chosen;
         };
-        if (!hasKeyboard()) // as behind each turn of the wheel over another window: no program has to wait for that
+        if (!hasKeyboard()) // it has gone elsewhere: no program has to wait for that
             return;
         xcb_grab_server(m_server); // else the keyboard might move before this is told
         if (hasKeyboard()) {
