@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Threads/WindowsThread.h"
 
 #include <chrono>
@@ -75,6 +76,8 @@ private:
         const QString name = database ? ask(*database) : QString();
         const std::lock_guard lock(m_lock);
         Known& known = m_known[key];
+        if (!answers.AreComplete() && CReadWhileWanted::IsOver()) // others may wait longer
+            return known.name;
         known.looked = Clock::now();
         known.hadAnswer = answers.AreComplete();
         if (known.hadAnswer) // else lists go on with the old name

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -75,7 +76,8 @@ void CBaseCategoryTreeCtrl::Refresh()
     if (m_readsAgain)
         return;
     m_threads.Start(
-        u"Read catalog tree"_s, [this, port = m_port, read = m_read, data = m_browser.GetDataManager()](auto&) {
+        u"Read catalog tree"_s, [this, port = m_port, read = m_read, data = m_browser.GetDataManager()](auto& quit) {
+            const CReadWhileWanted reading(quit.GetStopToken());
             port.Post([this, branches = read(*data)] {
                 m_isReading = false;
                 m_tree->Show(branches);

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
@@ -242,6 +243,7 @@ void CListing::BrowseSavedSearches(CBrowseParam param)
     m_threads.Start(u"Read saved searches"_s,
         [this, port = m_port, param, names = m_shown.catalog.savedSearches, data = m_browser.GetDataManager(),
             mayScan = m_looksForNewFiles && !selectAnother](auto& quit) mutable {
+            const CReadWhileWanted reading(quit.GetStopToken());
             const CCatalogAnswers answers;
             std::vector<CatalogQuery> toScan;
             QString damaged;

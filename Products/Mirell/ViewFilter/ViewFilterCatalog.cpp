@@ -1,6 +1,7 @@
 // What is shown follows the catalog: categories, keywords, collections and saved searches get other names or go.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogItems/CategoriesMergedUT.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
@@ -122,6 +123,7 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
         return;
     m_checkThreads.Start(u"Check what is shown"_s,
         [=, this, port = m_port, state = m_state, mergers = s_mergers, data = m_browser.GetDataManager()](auto& quit) {
+            const CReadWhileWanted reading(quit.GetStopToken());
             port.Post([this, ofCatalog, ifAllGone, now = LookUp(*data, state, mergers), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
