@@ -337,7 +337,12 @@ bool CLayerView::ScrollByKey(const QKeyEvent& event)
 
 void CLayerView::KeepViewPosition(const QTransform& geometry)
 {
-    if (geometry.type() == QTransform::TxProject) // the preview of a perspective was seen in this place
+    // The preview of a perspective was seen in this place. Dragged by its sides, one only stretches the picture, whose
+    // size stays.
+    const QTransform::TransformationType type = geometry.type();
+    const bool isStretched
+        = type == QTransform::TxShear || (type == QTransform::TxScale && geometry.m11() > 0 && geometry.m22() > 0);
+    if (type == QTransform::TxProject || (isStretched && !m_centreBeforeNew))
         return;
     CentreOnImagePoint(geometry.map(std::exchange(m_centreBeforeNew, {}).value_or(CentrePoint())));
 }

@@ -84,6 +84,25 @@ TEST(EditView, ZoomsAroundThePointerAndFitsAgain)
     EXPECT_EQ(test.canvas.GetViewport().visible, view.GetImageRect());
 }
 
+// Its preview was there already. A mirrored picture is followed.
+TEST(EditView, StaysWhenAPerspectiveMovesThePicture)
+{
+    TestEditView test({}, Photo({2000, 1000}));
+    CEditDIBView& view = test.View();
+    view.SetZoom(1);
+    view.CentreOnImagePoint({600, 500});
+    view.FinishDrawing();
+    const QRect seen = view.GetVisibleImageRect();
+    const QTransform sideDragged = QTransform::fromScale(1, 1.2), bothWays(1, 0, 0.3, 1.2, 0, 0),
+                     cornerDragged(1, 0, 0.0001, 0, 1, 0, 0, 0, 1), mirrored(-1, 0, 0, 1, 2000, 0);
+    for (const QTransform& points : {sideDragged, bothWays, cornerDragged}) {
+        view.KeepViewPosition(points);
+        EXPECT_EQ(view.GetVisibleImageRect(), seen);
+    }
+    view.KeepViewPosition(mirrored);
+    EXPECT_NE(view.GetVisibleImageRect(), seen);
+}
+
 TEST(EditView, ShowsPlainPicturesOfAnyFormatAndSize)
 {
     TestEditView test;
