@@ -182,14 +182,14 @@ std::optional<QTransform> GetEditedMove(const QString& path)
 std::optional<LastEdit> GetLastEdit(const QString& path)
 {
     const OrvMetadata values = ReadBesideOriginal(path);
+    const QString sum = TextsOf(values, PixelSumKey).value(0),
+                  settings = TextsOf(values, OwnKey::DevelopSettings).value(0);
+    if (!sum.isEmpty() && sum == TextsOf(values, OwnKey::DevelopSettingsUsed).value(0)) // we have only developed it
+        return LastEdit{{}, orv::DevelopSettingsText(settings).GetCroppedSize()};
     const QStringList parts = TextsOf(values, EditedMoveKey).value(0).split(u' ');
-    const QString sum = TextsOf(values, PixelSumKey).value(0);
-    if (parts.size() >= PartsOfMove + 2 && parts[0] == sum)
-        return LastEdit{ToMove(parts), {parts[PartsOfMove].toInt(), parts[PartsOfMove + 1].toInt()}};
-    if (sum.isEmpty() || sum != TextsOf(values, OwnKey::DevelopSettingsUsed).value(0))
+    if (parts.size() < PartsOfMove + 2 || parts[0] != sum)
         return {};
-    const orv::DevelopSettingsText developed(TextsOf(values, OwnKey::DevelopSettings).value(0)); // and not edited
-    return LastEdit{{}, developed.GetCroppedSize()};
+    return LastEdit{ToMove(parts), {parts[PartsOfMove].toInt(), parts[PartsOfMove + 1].toInt()}};
 }
 
 orv::Result<> WriteEditedMove(const QString& path, const QTransform& move)
