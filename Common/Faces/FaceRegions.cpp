@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Model/CDevelopedMarks.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/CPersonDataManager.h"
@@ -82,6 +83,7 @@ auto CFaceDataManager::ImportFaceRegions(
     m_listeners.Tell({}, &Callbacks::workStarted, entry, Regions);
     const FileTime stamp = GetScanStamp(*entry);
     const CKnownFile file(orv::GetFileInfo(entry->GetPath()).value_or(orv::FileInfo()));
+    const QString settings = CImageProxyUtil::GetSettings(*entry); // which turn and crop camera files
     Findings findings;
     std::vector<NamedFace> named;
     const auto image = OpenImageForFaces(entry);
@@ -137,7 +139,8 @@ auto CFaceDataManager::ImportFaceRegions(
         }
         result = MatchFaceRegionsOnPage(*page, pixels, detection.get(), regions, findings, named, cancelled);
     }
-    if (const auto now = orv::GetFileInfo(entry->GetPath()); result == RegionResult::Done && now && !file.IsStill(*now))
+    if (const auto now = orv::GetFileInfo(entry->GetPath()); result == RegionResult::Done && now
+        && (!file.IsStill(*now) || settings != CImageProxyUtil::GetSettings(*entry)))
         result = RegionResult::Failed; // its picture was edited meanwhile, and they may lie elsewhere
     if (result == RegionResult::Done
         && !SaveRegions(entry, detection ? stamp : FileTime::None, regions.kind, findings, named))

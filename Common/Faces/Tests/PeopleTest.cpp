@@ -389,6 +389,19 @@ TEST_F(PeopleTest, NamesDontStayWhereTheyWereWhenThePictureIsEditedMeanwhile)
     using enum CFaceDataManager::RegionResult;
     EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.jpg"), others, edit), Failed);
     EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.jpg"), others, {}), Done);
+
+    // A camera file stays as it is when it is turned.
+    ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
+                  {u"xc:red"_s, Entry("a.dng")->GetPath(), u"--size=600x400"_s}),
+        0);
+    Scan();
+    bool isTurned = false;
+    const auto turn = [&] {
+        if (!std::exchange(isTurned, true))
+            EXPECT_TRUE(CImageProxyUtil::Turn(Entry("a.dng"), 180));
+        return false;
+    };
+    EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.dng"), others, turn), Failed);
 }
 
 TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
