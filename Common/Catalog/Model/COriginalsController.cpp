@@ -249,8 +249,11 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         DeleteOrWarn(restored);
         return placed;
     }
-    if (developed)
+    if (developed) {
+        if (!entry->SaveDevelopSettings({})) // first: pieces of the picture are kept of the faces that move
+            qWarning("a restored picture may still look developed");
         developed->MoveFaces();
+    }
     marks.MoveFaces();
     DeleteOrWarn(original);
     EndOriginal(entry);
