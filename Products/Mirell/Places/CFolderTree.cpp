@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Platform/CloudFolders.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -215,6 +216,7 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
     const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
     const bool marksExcluded = m_options.Get<orv::CFolderTreeOptions>()->folderTreeShowExcludedOverlay;
     m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
+        const CReadWhileWanted reading(quit.GetStopToken());
         const auto show = [&](const std::vector<FolderItem>& items) {
             port.Post([this, folder, items] {
                 TakeListing(folder, items);
@@ -327,6 +329,7 @@ void CFolderTree::LookForFolders(const DirEntryRefCountPtr& folder)
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
     const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
     m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
+        const CReadWhileWanted reading(quit.GetStopToken());
         if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
             return;
         const auto content = folder->GetFolder();

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Records/CatalogChange.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -824,6 +825,7 @@ void CPropertyBar2::ReloadKeywords()
         return;
     m_threads.Start(u"Keyword names"_s,
         [this, port = m_port, &dataManager = *m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+            const CReadWhileWanted reading(quit.GetStopToken());
             QStringList names;
             for (const AssignableNode& keyword : LoadAssignableNodes(MDSF_DB_KEYWORDS, dataManager))
                 names += keyword.item.name;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandInfo.h"
 #include "Products/Mirell/Properties/AssignTreeChanges.h"
@@ -68,6 +69,7 @@ void CPropsOrganizeDlg::ReloadTrees()
         return;
     m_threads.Start(u"Categories and keywords"_s,
         [this, port = m_port, tags = m_tags, &dataManager = m_dataManager](orv::CThreadStore::CQuitThread& quit) {
+            const CReadWhileWanted reading(quit.GetStopToken());
             for (const METADATA_TAG tag : tags)
                 if (!quit.IsQuitRequested())
                     port.Post([this, tag, nodes = LoadAssignableNodes(tag, dataManager)] { SetNodes(tag, nodes); });

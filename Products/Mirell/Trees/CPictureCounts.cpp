@@ -1,6 +1,7 @@
 #include "Products/Mirell/Trees/CPictureCounts.h"
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -81,6 +82,7 @@ void CPictureCounts::CountWanted()
             withBelow
             = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryTreeIncludeSubCategories.Get()](
             auto& quit) {
+            const CReadWhileWanted reading(quit.GetStopToken());
             const int begin = GetProcessorMs();
             for (auto item = items.rbegin(); item != items.rend() && !quit.IsQuitRequested();
                  ++item) { // the newest first
