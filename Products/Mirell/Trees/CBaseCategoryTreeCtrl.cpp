@@ -1,6 +1,7 @@
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCatalogAnswers.h"
 #include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
@@ -17,8 +18,10 @@
 #include <QDragEnterEvent>
 #include <QMenu>
 #include <QMimeData>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 CBaseCategoryTreeCtrl::CBaseCategoryTreeCtrl(
     IBrowser& browser, CBaseCategoryTree* tree, CBaseCategoryTree::Reader read, QWidget* parent)
@@ -78,7 +81,9 @@ void CBaseCategoryTreeCtrl::Refresh()
     m_threads.Start(
         u"Read catalog tree"_s, [this, port = m_port, read = m_read, data = m_browser.GetDataManager()](auto& quit) {
             const CReadWhileWanted reading(quit.GetStopToken());
-            port.Post([this, branches = read(*data)] {
+            const CCatalogAnswers answers;
+            const auto branches = read(*data);
+            port.Post([this, branches, isWhole = answers.AreComplete()] {
                 m_isReading = false;
                 m_tree->Show(branches);
                 Q_EMIT TargetChanged();
@@ -88,6 +93,8 @@ void CBaseCategoryTreeCtrl::Refresh()
                     return Refresh();
                 for (const auto& call : std::exchange(m_whenRead, {}))
                     call();
+                if (!isWhole) // another program holds the catalog
+                    QTimer::singleShot(2s, this, [this] { Refresh(); });
             });
         });
 }
