@@ -79,21 +79,23 @@ QString CBaseCategoryTree::TipOf(const CatalogTreeItem& item)
     return u"%1: “%2”"_s.arg(Str(kind), item.name);
 }
 
-void CBaseCategoryTree::Show(const CatalogBranches& branches)
+void CBaseCategoryTree::Show(const CatalogBranches& branches, bool isWhole)
 {
-    Take(Top(), branches);
+    Take(Top(), branches, isWhole);
 }
 
-void CBaseCategoryTree::Take(Node& node, const CatalogBranches& branches)
+void CBaseCategoryTree::Take(Node& node, const CatalogBranches& branches, bool isWhole)
 {
-    if ((branches.empty() && node.children.empty()) || node.item.kind == CatalogKind::Field) // read when it opens
+    const bool mayBeMissing = !isWhole && (!node.parent || node.item.IsHeading()); // all of a kind are read together
+    if ((branches.empty() && (node.children.empty() || mayBeMissing))
+        || node.item.kind == CatalogKind::Field) // read when it opens
         return;
     std::vector<CatalogTreeItem> items;
     for (const CatalogBranch& branch : branches)
         items.push_back(branch.item);
     SetChildren(node, items);
     for (size_t i = 0; i < branches.size(); ++i)
-        Take(*node.children[i], branches[i].below);
+        Take(*node.children[i], branches[i].below, isWhole);
 }
 
 CatalogBranches CBaseCategoryTree::GetBranches(CatalogKind kind) const

@@ -15,7 +15,7 @@ public:
 
     // On a worker: what the tree is to show.
     using Reader = CatalogBranches (*)(CDataManager&);
-    void Show(const CatalogBranches& branches);
+    void Show(const CatalogBranches& branches, bool isWhole = true); // else what is missing stays as it was
     void ShowIcons(bool show) { m_showsIcons = show; }
 
     [[nodiscard]] const CatalogTreeItem& GetItem(const QModelIndex& index) const { return NodeOf(index).item; }
@@ -34,7 +34,7 @@ Q_SIGNALS:
     void RenameWanted(const CatalogTreeItem& item, const QString& name);
 
 private:
-    void Take(Node& node, const CatalogBranches& branches);
+    void Take(Node& node, const CatalogBranches& branches, bool isWhole);
 
     bool m_showsIcons = true;
 };

@@ -18,7 +18,6 @@
 #include <QDragEnterEvent>
 #include <QMenu>
 #include <QMimeData>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -45,6 +44,9 @@ CBaseCategoryTreeCtrl::CBaseCategoryTreeCtrl(
     connect(tree, &CBaseCategoryTree::RenameWanted, this, [this](const CatalogTreeItem& item, const QString& name) {
         m_port.Post([=, this] { RenameItem(item, name); }); // when the field has closed: there may be a message
     });
+    m_retry.setSingleShot(true);
+    m_retry.setInterval(2s);
+    connect(&m_retry, &QTimer::timeout, this, &CBaseCategoryTreeCtrl::Refresh);
     Refresh();
 }
 
@@ -75,6 +77,7 @@ void CBaseCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
 
 void CBaseCategoryTreeCtrl::Refresh()
 {
+    m_retry.stop();
     m_readsAgain = std::exchange(m_isReading, true);
     if (m_readsAgain)
         return;
@@ -85,16 +88,16 @@ void CBaseCategoryTreeCtrl::Refresh()
             const auto branches = read(*data);
             port.Post([this, branches, isWhole = answers.AreComplete()] {
                 m_isReading = false;
-                m_tree->Show(branches);
+                m_tree->Show(branches, isWhole);
                 Q_EMIT TargetChanged();
                 if (!IsChoosing())
                     FollowFilter();
                 if (m_readsAgain)
                     return Refresh();
+                if (!isWhole) // another program holds the catalog
+                    m_retry.start();
                 for (const auto& call : std::exchange(m_whenRead, {}))
                     call();
-                if (!isWhole) // another program holds the catalog
-                    QTimer::singleShot(2s, this, [this] { Refresh(); });
             });
         });
 }

@@ -9,6 +9,8 @@
 #include "Products/Mirell/Shell/COptionsWatch.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
+#include <QTimer>
+
 class CCatalogRowDelegate;
 class IBrowser;
 
@@ -83,6 +85,7 @@ private:
     CCatalogRowDelegate* m_rows = nullptr;
     COptionsWatch m_optionsWatch{m_browser, [this] { ApplyOptions(); }};
     bool m_isReading = false, m_readsAgain = false;
+    QTimer m_retry;               // of a reading that wasn't whole
     int m_drags = 0;              // that came in; only the last one counts
     bool m_dragsExcluded = false; // files that are kept out of the catalog
     std::vector<std::function<void()>> m_whenRead;

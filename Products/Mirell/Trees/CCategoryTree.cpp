@@ -82,7 +82,7 @@ CatalogBranches ReadPeople(CDataManager& dataManager)
 {
     std::vector<CDBPersonRec> persons;
     if (CDatabaseAccess* const database = dataManager.GetDatabase())
-        static_cast<void>(database->Ask(CDatabaseRequestManager::GetPersonList, persons));
+        static_cast<void>(database->Insist(CDatabaseRequestManager::GetPersonList, persons));
     std::ranges::sort(
         persons, [](const auto& one, const auto& other) { return one.NAME.localeAwareCompare(other.NAME) < 0; });
     CatalogBranches people;

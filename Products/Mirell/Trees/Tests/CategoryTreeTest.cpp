@@ -53,6 +53,17 @@ TEST_F(CategoryTreeTest, ShowsWhatTheCatalogHasInTheOrderOfNames)
     EXPECT_EQ(row.data().toString(), QStringLiteral("Dog"));
 }
 
+TEST_F(CategoryTreeTest, WhatABusyCatalogDoesntTellStays)
+{
+    ReadTree();
+    CatalogBranches branches = CCategoryTree::ReadCatalog(m_data);
+    branches[0].below.clear();
+    m_tree.Show(branches, false);
+    EXPECT_EQ(Below({CatalogKind::Heading, 1389}).size(), 4);
+    m_tree.Show(branches);
+    EXPECT_TRUE(Below({CatalogKind::Heading, 1389}).isEmpty());
+}
+
 TEST_F(CategoryTreeTest, TurnsRowsIntoASelectionAndBack)
 {
     ReadTree();
