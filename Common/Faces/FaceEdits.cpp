@@ -50,6 +50,7 @@ bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
     const auto tell = [&](FaceID faceID, const CRectRelative& box) {
         m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
     };
+    const CPathLockGuard guard(m_fileLocks, entry->GetPath()); // what is just being found there follows, too
     return GetCatalog() && TurnStoredFaces(GetCatalog()->Database(), entry, degrees, {}, tell);
 }
 
@@ -58,6 +59,7 @@ bool CFaceDataManager::MoveFaces(const DirEntryRefCountPtr& entry, const FaceMov
     const auto tell = [&](FaceID faceID, const CRectRelative& box) {
         m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, faceID, orv::CDIBPtr(), box);
     };
+    const CPathLockGuard guard(m_fileLocks, entry->GetPath()); // what is just being found there follows, too
     return GetCatalog() && MoveStoredFaces(GetCatalog()->Database(), entry, move, {}, tell);
 }
 

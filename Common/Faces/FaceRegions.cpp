@@ -139,12 +139,15 @@ auto CFaceDataManager::ImportFaceRegions(
         }
         result = MatchFaceRegionsOnPage(*page, pixels, detection.get(), regions, findings, named, cancelled);
     }
-    if (const auto now = orv::GetFileInfo(entry->GetPath()); result == RegionResult::Done && now
-        && (!file.IsStill(*now) || settings != CImageProxyUtil::GetSettings(*entry)))
-        result = RegionResult::Failed; // its picture was edited meanwhile, and they may lie elsewhere
-    if (result == RegionResult::Done
-        && !SaveRegions(entry, detection ? stamp : FileTime::None, regions.kind, findings, named))
-        result = RegionResult::Failed;
+    if (result == RegionResult::Done) {
+        const CPathLockGuard guard(m_fileLocks, entry->GetPath()); // who edits the picture now moves them afterwards
+        const auto now = orv::GetFileInfo(entry->GetPath());
+        const auto last = ReadFaceRegions(entry, given.kind); // it may have been edited since they were read, too
+        const bool isEdited = (now && (!file.IsStill(*now) || settings != CImageProxyUtil::GetSettings(*entry)))
+            || (last && last->ToText() != given.ToText());
+        if (isEdited || !SaveRegions(entry, detection ? stamp : FileTime::None, regions.kind, findings, named))
+            result = RegionResult::Failed; // they may lie elsewhere
+    }
     if (result != RegionResult::Done)
         TakeBack(findings);
     else
@@ -228,7 +231,6 @@ auto CFaceDataManager::MatchFaceRegionsOnPage(int number, const orv::CDIBPtr& pi
 bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime stamp, CRegions::Kind kind,
     Findings& findings, std::vector<NamedFace>& named)
 {
-    const CPathLockGuard guard(m_fileLocks, entry->GetPath());
     const CFaceCatalog& catalog = *GetCatalog();
     const int64_t assetID = entry->GetAssetID(LoadMode::CatalogOrFile);
     std::vector<CDBFaceRec> stored;

@@ -402,6 +402,15 @@ TEST_F(PeopleTest, NamesDontStayWhereTheyWereWhenThePictureIsEditedMeanwhile)
         return false;
     };
     EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.dng"), others, turn), Failed);
+
+    CFieldChanges changes;
+    changes.SetForeignRegions(others);
+    ASSERT_TRUE(WriteFieldChanges(Entry("a.dng")->GetPath(), changes));
+    const auto before = ReadFaceRegions(Entry("a.dng"));
+    ASSERT_TRUE(before);
+    EXPECT_TRUE(CImageProxyUtil::Turn(Entry("a.dng"), 180));
+    EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.dng"), *before, {}), Failed) << "turned since they were read";
+    EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.dng"), *ReadFaceRegions(Entry("a.dng")), {}), Done);
 }
 
 TEST_F(PeopleTest, NamesInFilesComeAlongAlsoWhenNobodyLooksForFaces)
