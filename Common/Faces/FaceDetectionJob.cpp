@@ -16,6 +16,21 @@
 using Request = CDatabaseRequestManager;
 using Callbacks = FDH_Callbacks;
 
+namespace {
+
+// The picture was turned, edited or restored while somebody worked on what it showed before.
+bool HaveMoved(const CFaceCatalog& catalog, const std::vector<CDBFaceRec>& before, int64_t assetID)
+{
+    std::vector<CDBFaceRec> faces;
+    return !catalog.Read(Request::GetAssetFaceList, faces, assetID)
+        || std::ranges::any_of(before, [&](const CDBFaceRec& old) {
+               const auto now = std::ranges::find(faces, old.FACE_ID, &CDBFaceRec::FACE_ID);
+               return now != faces.end() && !FaceRectsNearlyEqual(old.display, now->display, 1e-6);
+           });
+}
+
+} // namespace
+
 CDBDetectedFaceRec CFaceDataManager::CPage::MakeRecord(const ORVCore::CRectRelative& found) const
 {
     CDBDetectedFaceRec face;
@@ -116,6 +131,10 @@ auto CFaceDataManager::DetectFacesInFile(
                                             job.recognize || settings.recognition, findings, cancelled);
         if (result != PageResult::Done)
             break;
+    }
+    if (!stored.empty() && HaveMoved(*GetCatalog(), stored, entry->GetAssetID(LoadMode::Catalog))) {
+        findings.moved.clear(); // whoever moved them knows better
+        findings.lost.clear();
     }
     bool isSaved = false;
     if (result == PageResult::Done)
@@ -405,6 +424,7 @@ auto CFaceDataManager::GenerateFaceThumbnails(const DirEntryRefCountPtr& listed,
     if (!entry || !GetCatalog()
         || !GetCatalog()->Read(Request::GetAssetFaceList, faces, entry->GetAssetID(LoadMode::Catalog)) || faces.empty())
         return JobResult::NothingDone;
+    const std::vector<CDBFaceRec> before = faces;
     const auto image = OpenImageForFaces(entry);
     const int pages = image ? GetPageCountForFaces(*image) : 0;
     std::ranges::stable_sort(faces, {}, &CDBFaceRec::PAGE_NUM);
@@ -432,6 +452,9 @@ auto CFaceDataManager::GenerateFaceThumbnails(const DirEntryRefCountPtr& listed,
             return JobResult::NothingDone;
         thumbnails.push_back({face.FACE_ID, thumbnail});
     }
+    // Who moves faces asks for new ones, in vain while this runs. The next search would look for what these show.
+    if (HaveMoved(*GetCatalog(), before, entry->GetAssetID(LoadMode::Catalog)))
+        return GenerateFaceThumbnails(entry, cancelled);
     const CPathLockGuard guard(m_fileLocks, entry->GetPath());
     if (!GetCatalog()->Do(Request::SetFaceThumbnailInfos, records, true))
         return JobResult::NothingDone;

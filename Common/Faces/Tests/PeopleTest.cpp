@@ -20,6 +20,7 @@
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/SaveImageAs.h"
 
+#include <QPainter>
 #include <QProcess>
 
 #include <gtest/gtest.h>
@@ -377,6 +378,28 @@ TEST_F(PeopleTest, APersonsFirstPictureIsAFaceThatIsTheirs)
     ASSERT_EQ(people->Faces().ImportFaceRegions(picture, others, {}), CFaceDataManager::RegionResult::Done);
     for (const auto& one : cases)
         EXPECT_EQ(persons.PersonThumbnailExists(getPerson(one.face)), one.isShown) << static_cast<int>(one.state);
+}
+
+TEST_F(PeopleTest, AFacesThumbnailShowsItAlsoWhenItMovesMeanwhile)
+{
+    QImage halves(60, 40, QImage::Format_RGB32);
+    halves.fill(Qt::blue);
+    QPainter(&halves).fillRect(30, 0, 30, 40, Qt::red);
+    ASSERT_TRUE(halves.save(orv::FromFileBytes(Pictures("a.jpg")), nullptr, 95));
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const FaceID face = people->Faces().AddManualFace(picture, {0.1, 0.2, 0.2, 0.5}, 0, {});
+    const auto flip = [&, isFlipped = false]() mutable {
+        const auto move = [](ORVCore::CRectRelative box) {
+            box.x = 0.7;
+            return box;
+        };
+        isFlipped = isFlipped || people->Faces().MoveFaces(picture, move);
+        return false;
+    };
+    ASSERT_EQ(people->Faces().GenerateFaceThumbnails(picture, flip), CFaceDataManager::JobResult::Done);
+    const orv::CDIBPtr thumbnail = catalog->GetFaceThumbnail(face);
+    ASSERT_TRUE(thumbnail);
+    EXPECT_GT(qRed(orv::ToQImage(thumbnail).pixel(3, 3)), 200);
 }
 
 TEST_F(PeopleTest, NamesDontStayWhereTheyWereWhenThePictureIsEditedMeanwhile)
