@@ -94,8 +94,12 @@ std::vector<CategoryTree> CCategoryHelper::GetCategoryTrees()
     for (CDBCategoryRootRec& root : roots) {
         CategoryTree tree;
         int64_t top = 0;
-        if (m_database.Insist(Request::GetCategoryIDByRootID, root.CAT_ROOTID, top) != CatalogResult::Done
-            || m_database.Insist(Request::GetCategoryTree, top, tree.categories) != CatalogResult::Done)
+        CatalogResult result = m_database.Insist(Request::GetCategoryIDByRootID, root.CAT_ROOTID, top);
+        if (result == CatalogResult::Done)
+            result = m_database.Insist(Request::GetCategoryTree, top, tree.categories);
+        if (IsBusy(result)) // with some of them, the others would seem to be gone
+            return {};
+        if (result != CatalogResult::Done)
             continue;
         if (root.ICON_ID == 0)
             root.ICON_ID = PlainIcon;

@@ -129,8 +129,12 @@ std::vector<CDBCollectionTree> CCollectionHelper::GetCollectionTrees()
     for (const CDBCollectionRootRec& root : roots) {
         CDBCollectionTree tree;
         int64_t top = 0;
-        if (m_database.Insist(Request::GetCollectionIDByRootID, root.CLR_ROOTID, top) == CatalogResult::Done
-            && m_database.Insist(Request::GetCollectionTree, top, tree) == CatalogResult::Done)
+        CatalogResult result = m_database.Insist(Request::GetCollectionIDByRootID, root.CLR_ROOTID, top);
+        if (result == CatalogResult::Done)
+            result = m_database.Insist(Request::GetCollectionTree, top, tree);
+        if (IsBusy(result)) // with some of them, the others would seem to be gone
+            return {};
+        if (result == CatalogResult::Done)
             trees.push_back(std::move(tree));
     }
     return trees;

@@ -3,10 +3,12 @@
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCatalogAnswers.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
+#include "Common/Catalog/Requests/CReadWhileWanted.h"
 #include "Common/Metadata/MetadataValue.h"
 
 #include <QCoreApplication>
@@ -234,6 +236,29 @@ TEST_F(CatalogAlone, WhatCantBeReadIsntTakenForNone)
     EXPECT_TRUE(later.AreComplete());
     const auto tryAgain = [&] { return std::async(std::launch::async, [&] { return late.ConnectCatalog(); }).get(); };
     EXPECT_TRUE(QTest::qWaitFor(tryAgain, 5000)) << "not only after half a minute";
+}
+
+// Trees would drop the others, with what is open there.
+TEST_F(CatalogAlone, CategoriesComeAllTogetherOrNotAtAll)
+{
+    CCategoryHelper& categories = *data->GetCategoryHelper();
+    const size_t all = categories.GetCategoryTrees().size() + 40;
+    CDBCategoryRec made;
+    for (int i = 0; i < 40; ++i)
+        ASSERT_TRUE(categories.CreateCategory(0, u"Trip %1"_s.arg(i), made));
+    auto found = std::async(std::launch::async, [&] {
+        std::stop_source unwanted;
+        unwanted.request_stop();
+        const CReadWhileWanted reading(unwanted.get_token()); // asks once
+        size_t count = all;
+        while (count == all)
+            count = categories.GetCategoryTrees().size();
+        return count;
+    });
+    const auto other = StartOther("IsAlone");
+    EXPECT_EQ(found.get(), 0U);
+    other->kill();
+    other->waitForFinished();
 }
 
 TEST_F(CatalogAlone, WhoGetsItBackDamagedHearsWhatIsLost)
