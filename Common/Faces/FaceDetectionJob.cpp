@@ -25,7 +25,12 @@ bool HaveMoved(const CFaceCatalog& catalog, const std::vector<CDBFaceRec>& befor
     return !catalog.Read(Request::GetAssetFaceList, faces, assetID)
         || std::ranges::any_of(before, [&](const CDBFaceRec& old) {
                const auto now = std::ranges::find(faces, old.FACE_ID, &CDBFaceRec::FACE_ID);
-               return now != faces.end() && !FaceRectsNearlyEqual(old.display, now->display, 1e-6);
+               if (now == faces.end())
+                   return false;
+               const ORVCore::CRectRelative &one = old.display, &other = now->display;
+               return std::abs(one.x - other.x) + std::abs(one.y - other.y) + std::abs(one.width - other.width)
+                   + std::abs(one.height - other.height)
+                   > 1e-6; // false for what is no number: a damaged catalog may say anything
            });
 }
 
@@ -132,13 +137,15 @@ auto CFaceDataManager::DetectFacesInFile(
         if (result != PageResult::Done)
             break;
     }
-    if (!stored.empty() && HaveMoved(*GetCatalog(), stored, entry->GetAssetID(LoadMode::Catalog))) {
-        findings.moved.clear(); // whoever moved them knows better
-        findings.lost.clear();
-    }
     bool isSaved = false;
-    if (result == PageResult::Done)
+    if (result == PageResult::Done) {
+        const CPathLockGuard guard(m_fileLocks, entry->GetPath());
+        if (!stored.empty() && HaveMoved(*GetCatalog(), stored, entry->GetAssetID(LoadMode::Catalog))) {
+            findings.moved.clear(); // whoever moved them knows better
+            findings.lost.clear();
+        }
         isSaved = SaveDetectedFaces(entry, stamp, findings);
+    }
     if (!isSaved)
         TakeBack(findings);
     for (const auto& [descriptorID, personID] : findings.learnt)
@@ -303,7 +310,6 @@ void CFaceDataManager::ReviseSuggestion(int64_t descriptorID, Findings& findings
 
 bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileTime stamp, Findings& findings)
 {
-    const CPathLockGuard guard(m_fileLocks, entry->GetPath());
     const CFaceCatalog& catalog = *GetCatalog();
     const int64_t assetID = entry->GetAssetID(LoadMode::CatalogOrFile);
     for (CDBDetectedFaceRec& face : findings.faces)
@@ -452,12 +458,15 @@ auto CFaceDataManager::GenerateFaceThumbnails(const DirEntryRefCountPtr& listed,
             return JobResult::NothingDone;
         thumbnails.push_back({face.FACE_ID, thumbnail});
     }
+    {
+        const CPathLockGuard guard(m_fileLocks, entry->GetPath());
+        if (!HaveMoved(*GetCatalog(), before, entry->GetAssetID(LoadMode::Catalog))) {
+            if (!GetCatalog()->Do(Request::SetFaceThumbnailInfos, records, true))
+                return JobResult::NothingDone;
+            m_listeners.Tell({}, &Callbacks::thumbnailsMade, entry, thumbnails);
+            return JobResult::Done;
+        }
+    }
     // Who moves faces asks for new ones, in vain while this runs. The next search would look for what these show.
-    if (HaveMoved(*GetCatalog(), before, entry->GetAssetID(LoadMode::Catalog)))
-        return GenerateFaceThumbnails(entry, cancelled);
-    const CPathLockGuard guard(m_fileLocks, entry->GetPath());
-    if (!GetCatalog()->Do(Request::SetFaceThumbnailInfos, records, true))
-        return JobResult::NothingDone;
-    m_listeners.Tell({}, &Callbacks::thumbnailsMade, entry, thumbnails);
-    return JobResult::Done;
+    return GenerateFaceThumbnails(entry, cancelled);
 }

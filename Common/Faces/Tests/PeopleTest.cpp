@@ -400,6 +400,14 @@ TEST_F(PeopleTest, AFacesThumbnailShowsItAlsoWhenItMovesMeanwhile)
     const orv::CDIBPtr thumbnail = catalog->GetFaceThumbnail(face);
     ASSERT_TRUE(thumbnail);
     EXPECT_GT(qRed(orv::ToQImage(thumbnail).pixel(3, 3)), 200);
+
+    // A damaged catalog may say anything.
+    const auto lose = [](ORVCore::CRectRelative box) {
+        box.x = std::nan("");
+        return box;
+    };
+    ASSERT_TRUE(people->Faces().MoveFaces(picture, lose));
+    EXPECT_EQ(people->Faces().GenerateFaceThumbnails(picture, {}), CFaceDataManager::JobResult::Done);
 }
 
 TEST_F(PeopleTest, NamesDontStayWhereTheyWereWhenThePictureIsEditedMeanwhile)
