@@ -422,8 +422,8 @@ TEST_F(PeopleTest, NamesDontStayWhereTheyWereWhenThePictureIsEditedMeanwhile)
     EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.jpg"), others, {}), Done);
 
     // A camera file stays as it is when it is turned.
-    ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
-                  {u"xc:red"_s, Entry("a.dng")->GetPath(), u"--size=600x400"_s}),
+    ASSERT_EQ(QProcess::execute(
+                  u"../../../tools/make-camera-file"_s, {u"xc:red"_s, Entry("a.dng")->GetPath(), u"--size=600x400"_s}),
         0);
     Scan();
     bool isTurned = false;
